@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
-import { packagedAppPlugin } from './build/for-phones.ts'
+import { packagedAppPlugin } from './build/packaged-app.ts'
 import { iconsPlugin } from './build/icons.ts'
 import { rpxPlugin } from './build/rpx.ts'
 import { staticPagesPlugin } from './build/static-pages.ts'
-import { inlineStylesPlugin } from './build/styles-in-page.ts'
+import { inlineStylesPlugin } from './build/inline-styles.ts'
 
 const backendUrl = `http://localhost:${process.env.PORT || 8080}`
 

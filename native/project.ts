@@ -8,7 +8,7 @@ import { androidPictures, iosPictures } from '../art/native-pictures'
 import { renderPicture } from '../art/render'
 import { buildPackagedApp } from '../scripts/prepare.mjs'
 import { androidFiles } from './android'
-import { capacitorConfig } from './frame'
+import { capacitorConfig } from './capacitor-config'
 import { buildIosFiles } from './ios'
 import { type BuildOptions, appInfo } from './settings'
 

@@ -6,7 +6,7 @@ await installPackages({ tools: true })
 await buildCompleteApp()
 const { register } = await import('tsx/esm/api')
 register()
-const { createBenchmark } = await import('./bench/stage.mjs')
+const { createBenchmark } = await import('./bench/create-benchmark.mjs')
 
 const allMeasurements = ['first-file', 'slow-phone', 'pages', 'long-chat', 'first-chart', 'open-and-close', 'requests']
 const chosenMeasurements = process.argv.slice(2)

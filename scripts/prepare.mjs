@@ -5,7 +5,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync 
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { addFileListToServiceWorker } from '../build/offline.mjs'
+import { addFileListToServiceWorker } from '../build/add-file-list.mjs'
 import { installAllPackages, npm } from './npm.mjs'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createPackagedPhone } from './frame'
+import { createPackagedPhone } from './packaged-phone'
 import { backend } from './phone'
 
 const HOME = '**/pages/index/index'

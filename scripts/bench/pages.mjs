@@ -1,5 +1,5 @@
 import { median, simulateSlowPhone } from './phone-speed.mjs'
-import { PLANT_WITH_MANY_PHOTOS } from './homes.ts'
+import { PLANT_WITH_MANY_PHOTOS } from './sample-data.ts'
 
 /** The results are medians of this number of runs. */
 const RUNS = Number(process.env.RUNS || 3)

@@ -1,8 +1,8 @@
-/** What the seven panels show. */
+/** Data for the seven panels of `ConfigSteps`. */
 export interface DeviceConfig {
   deviceInfo: { image: string; name: string; type: string }
   steps: string[]
-  /** The panel, from 0; null for none. */
+  /** Index of the visible panel. With null, none is shown. */
   currentStep: number | null
   pets: { id: number; avatar?: string; name: string }[]
   selectedPet: { id: number; name: string } | null
@@ -14,7 +14,7 @@ export interface DeviceConfig {
   lastError: string
   showDebugInfo: boolean
   systemInfo: { platform: string; system: string }
-  /** Percent. */
+  /** Percentage of the progress. */
   connectProgress: number
   registerProgress: number
 }

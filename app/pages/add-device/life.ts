@@ -1,56 +1,56 @@
 /**
- * How long something may still act: a page, a pairing with one device, one search. When it ends, its timers stop and
- * answers that come later reach nobody. What began within it ends with it.
+ * Limits how long callbacks and timers may run, for example while a page is open or while one device is being added.
+ * When the scope ends, its timers are cancelled, later callbacks are ignored, and its child scopes end too.
  */
-export interface Life {
+export interface CallbackScope {
   readonly isOver: boolean
   end(): void
-  /** A shorter life within this one. */
-  begin(): Life
-  /** The listener hears only as long as this lasts. */
-  hear<Args extends unknown[]>(listener: (...args: Args) => void): (...args: Args) => void
-  /** Runs the task after so many milliseconds, unless the returned function is called before. */
-  after(milliseconds: number, task: () => void): () => void
-  /** Runs the task when this ends. */
-  atEnd(task: () => void): void
+  /** Creates a scope that ends with this one or earlier. */
+  createChild(): CallbackScope
+  /** Wraps a callback, so that calls after the end of this scope do nothing. */
+  ignoreAfterEnd<Args extends unknown[]>(callback: (...args: Args) => void): (...args: Args) => void
+  /** Runs a task after a delay, unless the scope ends earlier. Call the returned function to cancel the task. */
+  runAfter(milliseconds: number, task: () => void): () => void
+  /** Runs a task when the scope ends, or immediately if it has already ended. */
+  onEnd(task: () => void): void
 }
 
-export function createLife(): Life {
+export function createCallbackScope(): CallbackScope {
   let isOver = false
-  const endings = new Set<() => void>()
-  const life: Life = {
+  const endListeners = new Set<() => void>()
+  const scope: CallbackScope = {
     get isOver() {
       return isOver
     },
     end() {
       isOver = true
-      for (const end of endings) end()
-      endings.clear()
+      for (const listener of endListeners) listener()
+      endListeners.clear()
     },
-    begin() {
-      const inner = createLife()
-      if (isOver) inner.end()
-      else endings.add(inner.end)
-      return inner
+    createChild() {
+      const child = createCallbackScope()
+      if (isOver) child.end()
+      else endListeners.add(child.end)
+      return child
     },
-    hear:
-      (listener) =>
+    ignoreAfterEnd:
+      (callback) =>
       (...args) =>
-        void (isOver || listener(...args)),
-    after(milliseconds, task) {
+        void (isOver || callback(...args)),
+    runAfter(milliseconds, task) {
       if (isOver) return () => {}
       const cancel = () => {
         clearTimeout(timer)
-        endings.delete(cancel)
+        endListeners.delete(cancel)
       }
       const timer = setTimeout(() => {
-        endings.delete(cancel)
+        endListeners.delete(cancel)
         task()
       }, milliseconds)
-      endings.add(cancel)
+      endListeners.add(cancel)
       return cancel
     },
-    atEnd: (task) => void (isOver ? task() : endings.add(task)),
+    onEnd: (task) => void (isOver ? task() : endListeners.add(task)),
   }
-  return life
+  return scope
 }

@@ -5,47 +5,58 @@ import { bindDeviceToAccount, type DeviceBindData } from '../../data/devices/new
 import { bindToSpace } from '../../data/spaces/space'
 import { showLoading, useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import type { Life } from './life'
+import type { CallbackScope } from './life'
 import type { Pairing } from './usePairing'
 
-/** Makes a device that is in the network the user's own and, where one was given, takes it into a space. */
-export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => string) {
+/**
+ * Adds a device that has joined the Wi-Fi to the user's account, and then to a space if the page was opened from one.
+ */
+export function useBinding(pageScope: CallbackScope, pairing: Pairing, getTargetSpaceId: () => string) {
   const { state } = pairing
   const askUser = useAskUser()
 
-  /** Why it did not work; the user has only to wait, and those who have left the page not even that. */
-  async function troubleBehind(title: string, refused: string, call: Parameters<typeof sendAndGetError>[0]) {
-    const endLoading = page.isOver ? null : showLoading(title)
-    const trouble = await sendAndGetError(call, { failed: '服务器没有应答', refused })
+  /**
+   * Sends a request and returns an error message for the user, or null if it succeeds. Shows a loading indicator,
+   * unless the user has left the page.
+   */
+  async function sendAndGetBindingError(
+    loadingText: string,
+    refusedText: string,
+    sendRequest: Parameters<typeof sendAndGetError>[0],
+  ) {
+    const endLoading = pageScope.isOver ? null : showLoading(loadingText)
+    const errorMessage = await sendAndGetError(sendRequest, { failed: '服务器没有应答', refused: refusedText })
     endLoading?.()
-    return trouble
+    return errorMessage
   }
 
-  async function isBoundToAccount(data: DeviceBindData): Promise<boolean> {
-    const trouble = await troubleBehind('正在绑定设备...', '设备绑定失败', () => bindDeviceToAccount(data))
-    if (!trouble) {
+  async function tryBindToAccount(data: DeviceBindData): Promise<boolean> {
+    const errorMessage = await sendAndGetBindingError('正在绑定设备...', '设备绑定失败', () =>
+      bindDeviceToAccount(data),
+    )
+    if (!errorMessage) {
       createConsumableRecords(data.deviceId, data.productId).catch((error) => log('warn', 'pages/add-device', error))
       return true
     }
-    const wantsAgain = await askUser({
+    const shouldRetry = await askUser({
       title: '设备绑定失败',
-      content: `设备已连接WiFi但绑定失败: ${trouble}\n\n设备ID: ${data.deviceId}\n\n是否重试绑定？`,
+      content: `设备已连接WiFi但绑定失败: ${errorMessage}\n\n设备ID: ${data.deviceId}\n\n是否重试绑定？`,
       theme: 'warning',
       confirmText: '重试',
       cancelText: '稍后绑定',
       maskClosable: false,
     })
-    return wantsAgain && isBoundToAccount(data)
+    return shouldRetry && tryBindToAccount(data)
   }
 
-  async function isBoundToSpace(deviceId: string): Promise<boolean> {
-    const trouble = await troubleBehind('绑定中...', '绑定失败', () =>
-      bindToSpace(targetSpaceId(), BINDING.DEVICE, deviceId),
+  async function tryBindToSpace(deviceId: string): Promise<boolean> {
+    const errorMessage = await sendAndGetBindingError('绑定中...', '绑定失败', () =>
+      bindToSpace(getTargetSpaceId(), BINDING.DEVICE, deviceId),
     )
-    if (!trouble) return true
+    if (!errorMessage) return true
     await askUser({
       title: '绑定失败',
-      content: `设备已添加成功，但绑定到空间失败\n\n错误: ${trouble}\n\n请在宠物空间中手动绑定设备`,
+      content: `设备已添加成功，但绑定到空间失败\n\n错误: ${errorMessage}\n\n请在宠物空间中手动绑定设备`,
       theme: 'warning',
       confirmText: '知道了',
       showCancel: false,
@@ -55,9 +66,9 @@ export function useBinding(page: Life, pairing: Pairing, targetSpaceId: () => st
 
   async function bindDevice() {
     const { deviceBindData } = state
-    if (deviceBindData && (await isBoundToAccount(deviceBindData))) {
+    if (deviceBindData && (await tryBindToAccount(deviceBindData))) {
       state.boundTo = 'account'
-      if (targetSpaceId() && (await isBoundToSpace(deviceBindData.deviceId))) state.boundTo = 'space'
+      if (getTargetSpaceId() && (await tryBindToSpace(deviceBindData.deviceId))) state.boundTo = 'space'
     }
     state.stage = 'done'
   }

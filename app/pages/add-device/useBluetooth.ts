@@ -9,7 +9,7 @@ import {
 } from '../../shell/provisioning'
 import { checkAndroidPermission, openAppSettings } from '../../shell/permissions'
 import { systemInfo } from '../../shell/system'
-import type { Life } from './life'
+import type { CallbackScope } from './life'
 
 const PERMISSIONS = [
   'android.permission.BLUETOOTH_SCAN',
@@ -17,38 +17,44 @@ const PERMISSIONS = [
   'android.permission.ACCESS_FINE_LOCATION',
   'android.permission.ACCESS_COARSE_LOCATION',
 ]
-const nameOf = (permission: string) =>
+const getPermissionLabel = (permission: string) =>
   permission.includes('BLUETOOTH') ? '蓝牙' : permission.includes('LOCATION') ? '位置' : permission
 
-/** From this system on a search finds nothing while the location service is off. */
-const NEEDS_LOCATION_SERVICE = 28
-const UNTIL_SCAN = 500
-const BETWEEN_CHECKS = 1000
-const MOST_CHECKS = 10
+/** First Android API level on which a Bluetooth search finds nothing while the phone's location service is off. */
+const FIRST_VERSION_WITH_LOCATION = 28
+const SCAN_DELAY_MS = 500
+const CHECK_INTERVAL_MS = 1000
+const MAX_CHECKS = 10
 
-/** Sees to it that the phone may search for devices, and tells the user what is missing. */
-export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startScan: () => void) {
+/** Checks permissions and Bluetooth before the search for devices, and tells the user what is missing. */
+export function useBluetooth(plugin: ProvisionPlugin | null, pageScope: CallbackScope, startScan: () => void) {
   const askUser = useAskUser()
   const isAndroid = systemInfo().platform === 'android'
   const isBluetoothAuthorized = ref(false)
-  /** The phone was found unfit: because of these permissions or, without any, because Bluetooth was off. */
-  let missing: string[] | null = null
+  /**
+   * Permissions that were missing at the last check. Empty if only Bluetooth was off, and null if there was no failed
+   * check.
+   */
+  let missingPermissions: string[] | null = null
 
   async function initProvisionPlugin() {
     if (!plugin) return
-    const deniedForGood = isAndroid ? await requestPermission(PERMISSIONS) : []
-    if (page.isOver) return
-    if (!deniedForGood.length) return checkBluetoothAndStart()
-    missing = deniedForGood
-    void showPermissionDeniedGuide(deniedForGood)
+    const deniedPermissions = isAndroid ? await requestPermission(PERMISSIONS) : []
+    if (pageScope.isOver) return
+    if (!deniedPermissions.length) return checkBluetoothAndStart()
+    missingPermissions = deniedPermissions
+    void showPermissionDeniedGuide(deniedPermissions)
   }
 
-  /** Those that the phone will not ask for again. */
+  /**
+   * Asks for permissions. Returns those that the user has denied permanently, because the phone won't ask for them
+   * again.
+   */
   async function requestPermission(permissions: string[]): Promise<string[]> {
     try {
-      const answer = await requestPermissions(permissions)
-      log('log', 'pages/add-device', '权限', answer)
-      return answer.deniedPermanently
+      const result = await requestPermissions(permissions)
+      log('log', 'pages/add-device', '权限', result)
+      return result.deniedPermanently
     } catch (error) {
       log('warn', 'pages/add-device', error)
       return []
@@ -56,27 +62,27 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
   }
 
   async function showPermissionDeniedGuide(permissions: string[]) {
-    const names = [...new Set(permissions.map(nameOf))].join('、')
+    const labels = [...new Set(permissions.map(getPermissionLabel))].join('、')
     const wantsSettings = await askUser({
       title: '权限被永久拒绝',
-      content: `【${names}】权限已被永久拒绝，请前往【设置 › 应用 › 权限管理】手动开启后重试`,
+      content: `【${labels}】权限已被永久拒绝，请前往【设置 › 应用 › 权限管理】手动开启后重试`,
       theme: 'warning',
       confirmText: '去设置',
     })
     if (wantsSettings) void openAppSettings()
   }
 
-  function checkBluetoothAndStart(onOff = () => {}) {
+  function checkBluetoothAndStart(onBluetoothOff = () => {}) {
     plugin!.getBuildVersion(
-      page.hear(({ version = 0 }) =>
+      pageScope.ignoreAfterEnd(({ version = 0 }) =>
         plugin!.isProviderEnabled(
-          page.hear(({ enabled }) => {
-            if (version >= NEEDS_LOCATION_SERVICE && !enabled) tellOfLocationService()
+          pageScope.ignoreAfterEnd(({ enabled }) => {
+            if (version >= FIRST_VERSION_WITH_LOCATION && !enabled) showLocationHint()
             plugin!.isBluetoothEnable(
-              page.hear(({ enabled }) => {
-                if (enabled) return begin()
-                missing = []
-                onOff()
+              pageScope.ignoreAfterEnd(({ enabled }) => {
+                if (enabled) return startSearch()
+                missingPermissions = []
+                onBluetoothOff()
               }),
             )
           }),
@@ -85,10 +91,10 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
     )
   }
 
-  let isTold = false
-  function tellOfLocationService() {
-    if (isTold) return
-    isTold = true
+  let wasLocationHintShown = false
+  function showLocationHint() {
+    if (wasLocationHintShown) return
+    wasLocationHintShown = true
     void askUser({
       title: '需要开启定位',
       content: '扫描蓝牙设备需要开启手机定位服务，请在系统设置中开启后重试',
@@ -98,11 +104,11 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
     })
   }
 
-  function begin() {
+  function startSearch() {
     if (isBluetoothAuthorized.value) return
     isBluetoothAuthorized.value = true
     plugin!.createESPDevice({ transportType: 'TRANSPORT_BLE', securityType: 'SECURITY_1' })
-    page.after(UNTIL_SCAN, startScan)
+    pageScope.runAfter(SCAN_DELAY_MS, startScan)
   }
 
   async function requestEnableBluetooth() {
@@ -115,22 +121,22 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
       })
       return void (wantsSettings && openBluetoothSettings())
     }
-    lookout.end()
-    lookout = page.begin()
-    const { hear, after } = lookout
-    /** The user is answering the system's question. */
-    const lookOut = hear((checks: number) => {
-      if (!checks) tellToTurnOn('未检测到开启蓝牙')
-      else after(BETWEEN_CHECKS, () => checkBluetoothAndStart(() => lookOut(checks - 1)))
+    checkScope.end()
+    checkScope = pageScope.createChild()
+    const { ignoreAfterEnd, runAfter } = checkScope
+    /** Checks every second whether the user has turned on Bluetooth in the phone's dialog. */
+    const waitForBluetooth = ignoreAfterEnd((checksLeft: number) => {
+      if (!checksLeft) showBluetoothHint('未检测到开启蓝牙')
+      else runAfter(CHECK_INTERVAL_MS, () => checkBluetoothAndStart(() => waitForBluetooth(checksLeft - 1)))
     })
     await requestBluetooth().then(
-      () => lookOut(MOST_CHECKS),
-      hear(() => tellToTurnOn('请开启蓝牙')),
+      () => waitForBluetooth(MAX_CHECKS),
+      ignoreAfterEnd(() => showBluetoothHint('请开启蓝牙')),
     )
   }
-  let lookout = page.begin()
+  let checkScope = pageScope.createChild()
 
-  const tellToTurnOn = (title: string) =>
+  const showBluetoothHint = (title: string) =>
     void askUser({
       title,
       content: '请在系统设置中手动开启蓝牙，然后返回本页面重试',
@@ -143,9 +149,9 @@ export function useBluetooth(plugin: ProvisionPlugin | null, page: Life, startSc
     isBluetoothAuthorized,
     initProvisionPlugin,
     requestEnableBluetooth,
-    /** The user may have been to the phone's settings. */
-    checkAgain() {
-      if (!isBluetoothAuthorized.value && missing?.every(checkAndroidPermission)) checkBluetoothAndStart()
+    /** Checks again after the user returns to the app, because they may have changed the phone's settings. */
+    checkBluetoothAgain() {
+      if (!isBluetoothAuthorized.value && missingPermissions?.every(checkAndroidPermission)) checkBluetoothAndStart()
     },
   }
 }

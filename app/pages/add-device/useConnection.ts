@@ -2,128 +2,135 @@ import { settings } from '../../settings'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { CONNECTION_EVENT, type ProvisionPlugin } from '../../shell/provisioning'
-import type { Life } from './life'
+import type { CallbackScope } from './life'
 import type { Pairing } from './usePairing'
 
-const LIMIT = 30_000
-/** The list is seen to arrive before it takes the screen. */
-export const UNTIL_LIST_SHOWS = 400
+const TIMEOUT_MS = 30_000
+/** Delay before the list of Wi-Fi networks opens, so that the user can see that the last step is completed. */
+export const LIST_DELAY_MS = 400
 
-/** Connects the phone with a new device and has the device look for Wi-Fi networks. */
-export function useConnection(plugin: ProvisionPlugin | null, page: Life, pairing: Pairing) {
+/** Connects the phone to a new device by Bluetooth and lets the device search for Wi-Fi networks. */
+export function useConnection(plugin: ProvisionPlugin | null, pageScope: CallbackScope, pairing: Pairing) {
   const { state } = pairing
-  let isOpen = false
-  /** Hears how the connection that is being opened turned out; events that nobody waits for mean nothing. */
-  let waiting: ((isOpen: boolean) => void) | null = null
+  let isConnected = false
+  /**
+   * Receives the result of the connection that is being opened. It is null at other times, and events are ignored then.
+   */
+  let onConnectionResult: ((hasConnected: boolean) => void) | null = null
 
   plugin?.onSetCallback(
-    page.hear(({ opt, eventType }) => {
+    pageScope.ignoreAfterEnd(({ opt, eventType }) => {
       if (opt !== 'onEvent') return
       log('log', 'pages/add-device', '蓝牙连接事件', eventType)
-      if (eventType === CONNECTION_EVENT.LOST) isOpen = false
+      if (eventType === CONNECTION_EVENT.LOST) isConnected = false
       if (eventType !== CONNECTION_EVENT.OPEN && eventType !== CONNECTION_EVENT.FAILED) return
-      const heard = waiting
-      waiting = null
-      heard?.(eventType === CONNECTION_EVENT.OPEN)
+      const callback = onConnectionResult
+      onConnectionResult = null
+      callback?.(eventType === CONNECTION_EVENT.OPEN)
     }),
   )
 
   function disconnect() {
-    isOpen = false
-    waiting = null
+    isConnected = false
+    onConnectionResult = null
     try {
       plugin?.disconnectDevice?.()
     } catch {
-      // There was no connection.
+      // `disconnectDevice()` throws if there is no connection.
     }
   }
 
-  function open(onOpen: () => void, onFailure: (reason: string) => void) {
+  function openConnection(onConnected: () => void, onFailure: (reason: string) => void) {
     const { address, capabilities = [] } = state.selectedDevice!
     if (!address) return onFailure('设备地址无效')
-    const cancelLimit = pairing.life.after(LIMIT, () => {
+    const cancelTimeout = pairing.scope.runAfter(TIMEOUT_MS, () => {
       disconnect()
       onFailure('连接超时，请重试')
     })
-    waiting = pairing.life.hear((succeeded) => {
-      cancelLimit()
-      isOpen = succeeded
-      if (succeeded) onOpen()
+    onConnectionResult = pairing.scope.ignoreAfterEnd((succeeded) => {
+      cancelTimeout()
+      isConnected = succeeded
+      if (succeeded) onConnected()
       else onFailure('设备连接失败')
     })
-    const isThread = capabilities.some((one) => one === 'thread_scan' || one === 'thread_prov')
-    const isKnown = plugin!.connectBLEDevice({
+    const isThreadDevice = capabilities.some(
+      (capability) => capability === 'thread_scan' || capability === 'thread_prov',
+    )
+    const isFound = plugin!.connectBLEDevice({
       address,
       security: 1,
       pop: settings.proofOfPossession,
-      userName: isThread ? 'threadprov' : 'wifiprov',
+      userName: isThreadDevice ? 'threadprov' : 'wifiprov',
     })
-    if (isKnown !== false) return
-    cancelLimit()
-    waiting = null
+    if (isFound !== false) return
+    cancelTimeout()
+    onConnectionResult = null
     onFailure('设备不在扫描列表中，请重新搜索')
   }
 
   function connectToDevice() {
     state.stage = 'connecting'
     state.connectingStep = 1
-    open(
+    openConnection(
       () => scanWifiList(),
       (reason) => {
-        pairing.end()
+        pairing.deselectDevice()
         showToast({ title: reason, duration: 2500 })
       },
     )
   }
 
-  /** Hears of a new list of networks. */
-  let onList = () => {}
-  let search = pairing.life.begin()
+  /** Called when the device has found Wi-Fi networks. */
+  let onNetworksFound = () => {}
+  let scanScope = pairing.scope.createChild()
 
   function scanWifiList() {
-    search.end()
-    search = pairing.life.begin()
+    scanScope.end()
+    scanScope = pairing.scope.createChild()
     state.isScanningWifi = true
     state.wifiList = []
     const isConnecting = state.stage === 'connecting'
     if (isConnecting) state.connectingStep = 2
 
-    function settle(trouble: string) {
-      cancelLimit()
+    function finishScan(errorMessage: string) {
+      cancelTimeout()
       state.isScanningWifi = false
-      state.wifiTrouble = trouble
-      if (trouble) showToast({ title: trouble, duration: 2500 })
+      state.wifiErrorMessage = errorMessage
+      if (errorMessage) showToast({ title: errorMessage, duration: 2500 })
       if (!isConnecting || state.stage !== 'connecting') return
-      if (trouble) state.stage = 'networks'
-      else pairing.life.after(UNTIL_LIST_SHOWS, () => (state.stage = 'networks'))
+      if (errorMessage) state.stage = 'networks'
+      else pairing.scope.runAfter(LIST_DELAY_MS, () => (state.stage = 'networks'))
     }
-    const cancelLimit = search.after(LIMIT, () => settle('扫描超时，请点击重新扫描'))
-    const scan = () =>
+    const cancelTimeout = scanScope.runAfter(TIMEOUT_MS, () => finishScan('扫描超时，请点击重新扫描'))
+    const requestNetworks = () =>
       plugin!.scanNetworks(
-        search.hear(({ opt, wifiList = [] }) => {
-          if (opt === 'onWiFiScanFailed') settle('WiFi扫描失败')
+        scanScope.ignoreAfterEnd(({ opt, wifiList = [] }) => {
+          if (opt === 'onWiFiScanFailed') finishScan('WiFi扫描失败')
           if (opt !== 'onWifiListReceived') return
           state.wifiList = wifiList
           state.connectingStep = 3
-          settle(wifiList.length ? '' : '未发现WiFi网络')
-          onList()
+          finishScan(wifiList.length ? '' : '未发现WiFi网络')
+          onNetworksFound()
         }),
       )
-    whenOpen(search.hear(scan), search.hear(settle))
+    runWhenConnected(scanScope.ignoreAfterEnd(requestNetworks), scanScope.ignoreAfterEnd(finishScan))
   }
 
-  /** The connection is dropped while the app is away; what needs it opens it again. */
-  function whenOpen(task: () => void, onFailure: (reason: string) => void) {
-    if (isOpen) task()
-    else open(task, onFailure)
+  /**
+   * Runs a task that needs the Bluetooth connection. Connects again first if the connection was closed, for example
+   * because the app was in the background.
+   */
+  function runWhenConnected(task: () => void, onFailure: (reason: string) => void) {
+    if (isConnected) task()
+    else openConnection(task, onFailure)
   }
 
   return {
     connectToDevice,
     scanWifiList,
-    whenOpen,
+    runWhenConnected,
     disconnect,
-    hearOfLists: (listener: () => void) => void (onList = listener),
+    setNetworksListener: (onFound: () => void) => void (onNetworksFound = onFound),
   }
 }
 export type Connection = ReturnType<typeof useConnection>

@@ -1,52 +1,52 @@
 import { shallowReactive } from 'vue'
 import type { DeviceBindData } from '../../data/devices/new-device'
 import type { ScannedDevice, WifiNetwork } from '../../shell/provisioning'
-import type { Life } from './life'
+import type { CallbackScope } from './life'
 
-/** Where the user is on the way from a found device to one of their own. */
+/** The stages of adding a device, from the search to the result. Each has its own view. */
 export type Stage = 'search' | 'connecting' | 'networks' | 'provisioning' | 'retry' | 'failed' | 'done'
 
-const nothing = () => ({
+const createInitialState = () => ({
   stage: 'search' as Stage,
   selectedDevice: null as ScannedDevice | null,
-  /** 1: connecting by Bluetooth, 2: the device looks for networks, 3: it has found some. */
+  /** 1: the phone connects by Bluetooth. 2: the device searches for Wi-Fi networks. 3: it has found some. */
   connectingStep: 0,
   isScanningWifi: false,
   wifiList: [] as WifiNetwork[],
-  /** Why there are none. */
-  wifiTrouble: '',
+  /** Explains why `wifiList` is empty. */
+  wifiErrorMessage: '',
   wifiName: '',
   wifiPassword: '',
-  /** 1: the device has the network's name and password, 2: it uses them, 3: it is in. */
+  /** 1: the device has received the network's name and password. 2: it is joining the network. 3: it has joined. */
   provisionStep: 0,
   provisionFailedReason: '',
   provisionFailedType: '' as '' | 'disconnect' | 'timeout',
-  /** Null until the device has said who it is. */
+  /** Identifies the device to the backend. Null until the device has sent it. */
   deviceBindData: null as DeviceBindData | null,
-  /** Whose the device has become. */
+  /** Whether the device was added to the user's account, or to a space too. */
   boundTo: 'nobody' as 'nobody' | 'account' | 'space',
 })
 
 /**
- * All that is known about the one device that is being added. It goes when another one is tapped, or none is wanted.
+ * State of the device that is being added. It is reset when the user selects another device or returns to the search.
  */
-export function usePairing(page: Life) {
-  const state = shallowReactive(nothing())
-  let life = page.begin()
+export function usePairing(pageScope: CallbackScope) {
+  const state = shallowReactive(createInitialState())
+  let scope = pageScope.createChild()
 
-  function begin(device: ScannedDevice | null) {
-    life.end()
-    life = page.begin()
-    Object.assign(state, nothing(), { selectedDevice: device })
+  function selectDevice(device: ScannedDevice | null) {
+    scope.end()
+    scope = pageScope.createChild()
+    Object.assign(state, createInitialState(), { selectedDevice: device })
   }
 
   return {
     state,
-    get life() {
-      return life
+    get scope() {
+      return scope
     },
-    begin,
-    end: () => begin(null),
+    selectDevice,
+    deselectDevice: () => selectDevice(null),
   }
 }
 export type Pairing = ReturnType<typeof usePairing>

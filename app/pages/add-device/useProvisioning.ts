@@ -5,25 +5,25 @@ import { log } from '../../shell/log'
 import { keepAppRunning, type ProvisionPlugin } from '../../shell/provisioning'
 import type { Connection } from './useConnection'
 import type { Pairing } from './usePairing'
-import { SHORTEST_PASSWORD } from './useWifiChoice'
+import { MIN_PASSWORD_LENGTH } from './useWifiChoice'
 
-const IDENTITY_LIMIT = 30_000
-const JOINING_LIMIT = 60_000
-/** After a return from the background. */
-const REST_LIMIT = 40_000
-/** The last step is seen to be done before something else takes the screen. */
-const UNTIL_BINDING = 800
-const UNTIL_FIRST_QUESTION = 1500
-const BETWEEN_QUESTIONS = 3000
-const MOST_QUESTIONS = 10
+const IDENTITY_TIMEOUT_MS = 30_000
+const JOIN_TIMEOUT_MS = 60_000
+/** Timeout that starts again when the app returns from the background. */
+const RESUMED_JOIN_TIMEOUT_MS = 40_000
+/** Delay before the next view opens, so that the user can see that the last step is completed. */
+const BINDING_DELAY_MS = 800
+const FIRST_CHECK_DELAY_MS = 1500
+const CHECK_INTERVAL_MS = 3000
+const MAX_CHECKS = 10
 
-const NO_CHANNEL = '设备连接异常，无法建立安全通道'
-const LOST = '设备连接已断开\n请重新测试配网'
-const TIMEOUT = 'WiFi配网超时\n请检查密码是否正确，并确保设备靠近路由器'
+const NO_CONNECTION_TEXT = '设备连接异常，无法建立安全通道'
+const CONNECTION_LOST_TEXT = '设备连接已断开\n请重新测试配网'
+const TIMEOUT_TEXT = 'WiFi配网超时\n请检查密码是否正确，并确保设备靠近路由器'
 
 /**
- * Hands the device the network's name and password and follows it until it is in; then `onJoined` runs, once. A device
- * that is in only after the time was up still counts, as long as the user has not turned to something else.
+ * Sends the name and password of a Wi-Fi network to a device and waits until it has joined. Then calls `onJoined` once.
+ * It is also called if the device joins after the timeout, unless the user has continued with something else.
  */
 export function useProvisioning(
   plugin: ProvisionPlugin | null,
@@ -32,30 +32,34 @@ export function useProvisioning(
   onJoined: () => void,
 ) {
   const { state } = pairing
-  /** One network with one password; the next try ends it. */
-  let current = pairing.life.begin()
-  let cancelLimit = () => {}
+  /** Scope of one attempt with one network and one password. It ends when the next attempt starts. */
+  let currentAttempt = pairing.scope.createChild()
+  let cancelTimeout = () => {}
   let stopKeepAlive = () => {}
-  let questions = current.begin()
-  let isAway = false
+  let checkScope = currentAttempt.createChild()
+  let isInBackground = false
 
-  function beginTry() {
-    current.end()
-    current = pairing.life.begin()
+  function startAttempt() {
+    currentAttempt.end()
+    currentAttempt = pairing.scope.createChild()
     state.stage = 'provisioning'
     state.provisionStep = 0
   }
 
-  /** What passes in the background does not count. */
-  function limit(milliseconds: number) {
-    cancelLimit()
-    if (!isAway) cancelLimit = current.after(milliseconds, () => fail(TIMEOUT, 'timeout'))
+  /**
+   * Starts the timeout for joining the network again. In the background there is no timeout, because the app may be
+   * paused.
+   */
+  function restartTimeout(milliseconds: number) {
+    cancelTimeout()
+    if (!isInBackground)
+      cancelTimeout = currentAttempt.runAfter(milliseconds, () => showFailure(TIMEOUT_TEXT, 'timeout'))
   }
 
-  function fail(reason: string, type: 'disconnect' | 'timeout') {
-    cancelLimit()
+  function showFailure(reason: string, type: 'disconnect' | 'timeout') {
+    cancelTimeout()
     stopKeepAlive()
-    if (type === 'disconnect') current.end()
+    if (type === 'disconnect') currentAttempt.end()
     Object.assign(state, {
       stage: 'failed',
       provisionFailedReason: reason,
@@ -65,21 +69,24 @@ export function useProvisioning(
   }
 
   function startProvision() {
-    beginTry()
-    // Another device may have left its own.
+    startAttempt()
+    // Removes the data of the device that was added before.
     state.deviceBindData = null
-    const failed = () => fail(NO_CHANNEL, 'disconnect')
-    connection.whenOpen(current.hear(askIdentity), current.hear(failed))
+    const showConnectionFailure = () => showFailure(NO_CONNECTION_TEXT, 'disconnect')
+    connection.runWhenConnected(
+      currentAttempt.ignoreAfterEnd(requestBindData),
+      currentAttempt.ignoreAfterEnd(showConnectionFailure),
+    )
 
-    function askIdentity() {
-      const cancel = current.after(IDENTITY_LIMIT, failed)
+    function requestBindData() {
+      const cancelRequestTimeout = currentAttempt.runAfter(IDENTITY_TIMEOUT_MS, showConnectionFailure)
       const data = JSON.stringify({ user_id: 'xxxx', timestamp: Math.floor(Date.now() / 1000), prod: true })
       plugin!.sendDataToCustomEndPoint(
         { path: 'bind_info', data },
-        current.hear(({ opt, returnData }) => {
+        currentAttempt.ignoreAfterEnd(({ opt, returnData }) => {
           if (opt !== 'onSuccess' && opt !== 'onFailure') return
-          cancel()
-          if (opt === 'onFailure') return failed()
+          cancelRequestTimeout()
+          if (opt === 'onFailure') return showConnectionFailure()
           state.deviceBindData = parseBindData(returnData)
           doProvision()
         }),
@@ -88,79 +95,88 @@ export function useProvisioning(
   }
 
   function doProvision() {
-    beginTry()
-    const mine = current
+    startAttempt()
+    const attempt = currentAttempt
     const credentials = { ssid: state.wifiName, password: state.wifiPassword }
     stopKeepAlive = keepAppRunning($staticUrl('/static/mp3/wus.mp3'))
-    mine.atEnd(stopKeepAlive)
-    limit(JOINING_LIMIT)
+    attempt.onEnd(stopKeepAlive)
+    restartTimeout(JOIN_TIMEOUT_MS)
 
-    joined = mine.hear(() => {
-      mine.end()
+    handleJoined = attempt.ignoreAfterEnd(() => {
+      attempt.end()
       state.stage = 'provisioning'
       state.provisionStep = 3
       void saveWifiCredentials(credentials)
-      // Also when the user has left: the device is in the network and should be theirs.
-      setTimeout(onJoined, UNTIL_BINDING)
+      // Continues even if the user has left the page, because the device has joined the network and should belong to
+      // them.
+      setTimeout(onJoined, BINDING_DELAY_MS)
     })
 
     plugin!.provision(
       credentials,
-      mine.hear(({ opt }) => {
+      attempt.ignoreAfterEnd(({ opt }) => {
         log('log', 'pages/add-device', '配网事件', opt)
         if (opt === 'wifiConfigSent') state.provisionStep = 1
         if (opt === 'wifiConfigApplied') state.provisionStep = 2
-        if (opt === 'deviceProvisioningSuccess') joined()
-        if (opt === 'createSessionFailed') fail(LOST, 'disconnect')
-        if (REFUSALS.includes(opt)) askAgain()
+        if (opt === 'deviceProvisioningSuccess') handleJoined()
+        if (opt === 'createSessionFailed') showFailure(CONNECTION_LOST_TEXT, 'disconnect')
+        if (JOIN_ERRORS.includes(opt)) askForPassword()
       }),
     )
   }
-  let joined = () => {}
+  let handleJoined = () => {}
 
-  function askAgain() {
-    current.end()
+  function askForPassword() {
+    currentAttempt.end()
     Object.assign(state, { stage: 'retry', provisionStep: 0, wifiPassword: '' })
   }
 
   function quickRetryConfirm() {
-    if (state.wifiPassword.length < SHORTEST_PASSWORD)
+    if (state.wifiPassword.length < MIN_PASSWORD_LENGTH)
       return showToast({ title: 'WiFi密码至少需要8位', duration: 2000 })
-    beginTry()
-    connection.whenOpen(
-      current.hear(doProvision),
-      current.hear(() => fail(LOST, 'disconnect')),
+    startAttempt()
+    connection.runWhenConnected(
+      currentAttempt.ignoreAfterEnd(doProvision),
+      currentAttempt.ignoreAfterEnd(() => showFailure(CONNECTION_LOST_TEXT, 'disconnect')),
     )
   }
 
   // ---- While the app is in the background --------------------------------------------------------------------------
 
   function pause() {
-    isAway = true
-    cancelLimit()
-    questions.end()
+    isInBackground = true
+    cancelTimeout()
+    checkScope.end()
   }
 
   function resume() {
-    isAway = false
-    if (state.stage !== 'provisioning' || current.isOver) return
-    if (!state.deviceBindData?.deviceId) return limit(REST_LIMIT)
-    questions = current.begin()
-    questions.after(UNTIL_FIRST_QUESTION, () => void findOut(state.deviceBindData!.deviceId, MOST_QUESTIONS))
+    isInBackground = false
+    if (state.stage !== 'provisioning' || currentAttempt.isOver) return
+    if (!state.deviceBindData?.deviceId) return restartTimeout(RESUMED_JOIN_TIMEOUT_MS)
+    checkScope = currentAttempt.createChild()
+    checkScope.runAfter(FIRST_CHECK_DELAY_MS, () => void checkHasJoined(state.deviceBindData!.deviceId, MAX_CHECKS))
   }
 
-  /** The plugin may have told of the end while nobody could hear it. The backend knows, too. */
-  async function findOut(deviceId: string, left: number) {
-    const mine = questions
-    const isIn = await hasDeviceJoinedNetwork(deviceId)
-    if (mine.isOver) return
-    if (isIn) joined()
-    else if (left > 1) mine.after(BETWEEN_QUESTIONS, () => void findOut(deviceId, left - 1))
-    else limit(REST_LIMIT)
+  /**
+   * Asks the backend whether the device has joined the network, because the plugin's event may have been lost while the
+   * app was in the background.
+   */
+  async function checkHasJoined(deviceId: string, checksLeft: number) {
+    const scope = checkScope
+    const hasJoined = await hasDeviceJoinedNetwork(deviceId)
+    if (scope.isOver) return
+    if (hasJoined) handleJoined()
+    else if (checksLeft > 1) scope.runAfter(CHECK_INTERVAL_MS, () => void checkHasJoined(deviceId, checksLeft - 1))
+    else restartTimeout(RESUMED_JOIN_TIMEOUT_MS)
   }
 
   return { startProvision, quickRetryConfirm, pause, resume }
 }
 
-/** The device could not get into the network: most often the password is wrong. */
-const REFUSALS = ['wifiConfigFailed', 'wifiConfigApplyFailed', 'provisioningFailedFromDevice', 'onProvisioningFailed']
+/** Events after which the user must enter the password again, because it is usually wrong. */
+const JOIN_ERRORS = [
+  'wifiConfigFailed',
+  'wifiConfigApplyFailed',
+  'provisioningFailedFromDevice',
+  'onProvisioningFailed',
+]

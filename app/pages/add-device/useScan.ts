@@ -1,118 +1,124 @@
 import { computed, ref, shallowRef } from 'vue'
 import { showToast } from '../../shell/overlays'
 import type { ProvisionPlugin, ScannedDevice } from '../../shell/provisioning'
-import type { Life } from './life'
+import type { CallbackScope } from './life'
 
-/** The maker's devices begin so; whatever else is near is none of ours. */
-const PREFIX = 'DV'
-const MODEL = /^DV([A-Z0-9]{6}).$/
+/** Bluetooth names of our devices begin with this. Other devices nearby are ignored. */
+const NAME_PREFIX = 'DV'
+const MODEL_PATTERN = /^DV([A-Z0-9]{6}).$/
 
-const WINDOW = 10_000
-const UNTIL_RESTART = 1000
-const MOST_RESTARTS = 10
-const UNTIL_RESUMED = 800
+const SCAN_DURATION_MS = 10_000
+const RESTART_DELAY_MS = 1000
+const MAX_RESTARTS = 10
+const RESUME_DELAY_MS = 800
 
-/** By this a device is known again: each one tells of itself many times. */
-export const keyOf = ({ address, name = '', serviceUuid = '' }: ScannedDevice) => address || `${name}_${serviceUuid}`
+/** Returns a key that identifies a device, because the scan reports each device many times. */
+export const getDeviceKey = ({ address, name = '', serviceUuid = '' }: ScannedDevice) =>
+  address || `${name}_${serviceUuid}`
 
-/** Looks for new devices around the phone. */
-export function useScan(plugin: ProvisionPlugin | null, page: Life) {
+/** Searches for new devices near the phone by Bluetooth. */
+export function useScan(plugin: ProvisionPlugin | null, pageScope: CallbackScope) {
   const discovering = ref(false)
-  /** The search is over: nothing begins or goes on by itself. */
+  /** Whether the search has ended. Then only the user can start it again. */
   const isDone = ref(false)
-  /** Whatever was found, in the order in which it was. */
+  /** All devices that were found, also those of other makers. The first one was found first. */
   const deviceList = shallowRef<ScannedDevice[]>([])
-  /** Product names by model code. */
+  /** Names of products by their model code. */
   const skuMap = shallowRef<Record<string, string>>({})
-  const known = new Set<string>()
-  let restarts = 0
-  let scan = page.begin()
-  let cancelLimit = () => {}
+  const foundKeys = new Set<string>()
+  let restartCount = 0
+  let scanScope = pageScope.createChild()
+  let cancelTimeout = () => {}
   let wasDiscovering = false
 
-  function endScan() {
-    scan.end()
-    scan = page.begin()
+  function ignoreRunningScan() {
+    scanScope.end()
+    scanScope = pageScope.createChild()
     discovering.value = false
   }
 
   function stopBLEScan() {
-    endScan()
+    ignoreRunningScan()
     try {
       plugin?.stopScan()
     } catch {
-      // None was running.
+      // `stopScan()` throws if no scan is running.
     }
   }
 
   function startBLEScan() {
-    if (discovering.value || page.isOver) return
+    if (discovering.value || pageScope.isOver) return
     if (!plugin) return showToast({ title: '插件未初始化' })
     stopBLEScan()
     deviceList.value = []
-    known.clear()
+    foundKeys.clear()
     discovering.value = true
     isDone.value = false
-    limitWindow()
+    restartTimeout()
     plugin.startScan(
-      { prefix: PREFIX, transport: 'ble' },
-      scan.hear(({ opt, device, msg }) => {
-        if (opt === 'onDeviceFound' && device) add(device)
+      { prefix: NAME_PREFIX, transport: 'ble' },
+      scanScope.ignoreAfterEnd(({ opt, device, msg }) => {
+        if (opt === 'onDeviceFound' && device) addDevice(device)
         if (opt !== 'onScanStartFailed' && opt !== 'onFailure') return
-        endScan()
+        ignoreRunningScan()
         isDone.value = true
         if (opt === 'onScanStartFailed') showToast({ title: msg || '扫描启动失败', duration: 2000 })
       }),
     )
   }
 
-  /** From the first find on there is this much time for others to appear; without any it starts over. */
-  function limitWindow() {
-    cancelLimit()
-    cancelLimit = scan.after(WINDOW, () => {
+  /**
+   * Ends the scan after ten seconds. The time starts again when the first device is found, so that others can follow.
+   * If no device was found, the scan is repeated.
+   */
+  function restartTimeout() {
+    cancelTimeout()
+    cancelTimeout = scanScope.runAfter(SCAN_DURATION_MS, () => {
       stopBLEScan()
-      if (deviceList.value.length || restarts >= MOST_RESTARTS) return void (isDone.value = true)
-      restarts++
-      scan.after(UNTIL_RESTART, startBLEScan)
+      if (deviceList.value.length || restartCount >= MAX_RESTARTS) return void (isDone.value = true)
+      restartCount++
+      scanScope.runAfter(RESTART_DELAY_MS, startBLEScan)
     })
   }
 
-  function add(device: ScannedDevice) {
-    if (known.has(keyOf(device))) return
-    known.add(keyOf(device))
+  function addDevice(device: ScannedDevice) {
+    if (foundKeys.has(getDeviceKey(device))) return
+    foundKeys.add(getDeviceKey(device))
     deviceList.value = [...deviceList.value, device]
-    if (deviceList.value.length === 1) limitWindow()
+    if (deviceList.value.length === 1) restartTimeout()
   }
 
   function searchDevice() {
     stopBLEScan()
-    restarts = 0
+    restartCount = 0
     startBLEScan()
   }
 
-  const filteredDeviceList = computed(() => deviceList.value.filter(({ name }) => name?.startsWith(PREFIX)))
+  const filteredDeviceList = computed(() => deviceList.value.filter(({ name }) => name?.startsWith(NAME_PREFIX)))
 
   function getDisplayName(device: ScannedDevice | null) {
-    const model = MODEL.exec(device?.name ?? '')?.[1]
+    const model = MODEL_PATTERN.exec(device?.name ?? '')?.[1]
     return (model && skuMap.value[model]) || device?.name || '未知设备'
   }
 
-  /** Tells devices of one name apart; 0 where there is only one. */
+  /** Returns a number that distinguishes devices with the same name, or 0 if no other device has this name. */
   function getDeviceNumber(device: ScannedDevice) {
-    const alike = filteredDeviceList.value.filter((one) => getDisplayName(one) === getDisplayName(device))
-    return alike.length > 1 ? alike.indexOf(device) + 1 : 0
+    const devicesWithSameName = filteredDeviceList.value.filter(
+      (other) => getDisplayName(other) === getDisplayName(device),
+    )
+    return devicesWithSameName.length > 1 ? devicesWithSameName.indexOf(device) + 1 : 0
   }
 
-  /** What passes in the background does not count. */
+  /** Stops the timeout while the app is in the background, because the phone may pause the scan there. */
   function pause() {
     wasDiscovering = discovering.value
-    cancelLimit()
+    cancelTimeout()
   }
   function resume() {
     if (!wasDiscovering) return
     wasDiscovering = false
-    if (discovering.value) limitWindow()
-    else page.after(UNTIL_RESUMED, startBLEScan)
+    if (discovering.value) restartTimeout()
+    else pageScope.runAfter(RESUME_DELAY_MS, startBLEScan)
   }
 
   return {

@@ -2,58 +2,61 @@ import { computed, ref, shallowRef } from 'vue'
 import { loadWifiCredentials, type WifiCredentials } from '../../data/devices/new-device'
 import { showToast, useAskUser } from '../../shell/overlays'
 import type { WifiNetwork } from '../../shell/provisioning'
-import { UNTIL_LIST_SHOWS, type Connection } from './useConnection'
+import { LIST_DELAY_MS, type Connection } from './useConnection'
 import type { Pairing } from './usePairing'
 
-export const SHORTEST_PASSWORD = 8
-/** The user sees the list before the question comes. */
-const UNTIL_OFFER = 300
+export const MIN_PASSWORD_LENGTH = 8
+/** Delay before the saved network is offered, so that the user sees the list of networks first. */
+const OFFER_DELAY_MS = 300
 
-/** Which network the device is to join, and its password. The network that the last device joined is offered first. */
+/**
+ * Lets the user select a Wi-Fi network for the device and enter its password. First offers the network that the user's
+ * last new device joined.
+ */
 export function useWifiChoice(pairing: Pairing, connection: Connection, startProvision: () => void) {
   const { state } = pairing
-  const lastUsed = shallowRef<WifiCredentials>({ ssid: '', password: '' })
+  const lastNetwork = shallowRef<WifiCredentials>({ ssid: '', password: '' })
 
   const askUser = useAskUser()
   const showPasswordInput = ref(false)
-  const isLastUsed = ({ name }: WifiNetwork) => !!name && name === lastUsed.value.ssid
-  const isPasswordValid = computed(() => state.wifiPassword.length >= SHORTEST_PASSWORD)
-  const isFilledIn = computed(
+  const isLastUsed = ({ name }: WifiNetwork) => !!name && name === lastNetwork.value.ssid
+  const isPasswordValid = computed(() => state.wifiPassword.length >= MIN_PASSWORD_LENGTH)
+  const isSavedPassword = computed(
     () =>
-      !!lastUsed.value.password &&
-      state.wifiName === lastUsed.value.ssid &&
-      state.wifiPassword === lastUsed.value.password,
+      !!lastNetwork.value.password &&
+      state.wifiName === lastNetwork.value.ssid &&
+      state.wifiPassword === lastNetwork.value.password,
   )
 
-  connection.hearOfLists(async () => {
-    lastUsed.value = await loadWifiCredentials()
-    if (!lastUsed.value.password || !state.wifiList.some(isLastUsed)) return
-    pairing.life.after(state.stage === 'connecting' ? UNTIL_LIST_SHOWS : UNTIL_OFFER, offerLastUsed)
+  connection.setNetworksListener(async () => {
+    lastNetwork.value = await loadWifiCredentials()
+    if (!lastNetwork.value.password || !state.wifiList.some(isLastUsed)) return
+    pairing.scope.runAfter(state.stage === 'connecting' ? LIST_DELAY_MS : OFFER_DELAY_MS, offerLastNetwork)
   })
 
-  async function offerLastUsed() {
-    // The user was quicker.
+  async function offerLastNetwork() {
+    // The user has already selected a network.
     if (state.stage !== 'networks' || showPasswordInput.value) return
-    const { ssid, password } = lastUsed.value
-    const takesIt = pairing.life.hear(() => {
+    const { ssid, password } = lastNetwork.value
+    const joinLastNetwork = pairing.scope.ignoreAfterEnd(() => {
       if (state.stage !== 'networks') return
       showPasswordInput.value = false
       Object.assign(state, { wifiName: ssid, wifiPassword: password })
       startProvision()
     })
-    const isTaken = await askUser({
+    const isAccepted = await askUser({
       title: '检测到上次使用的WiFi',
       content: `${ssid}\n是否使用已保存的密码直接连接？`,
       icon: 'ri:key-2-line',
       confirmText: '使用上次凭证',
       cancelText: '手动选择',
     })
-    if (isTaken) takesIt()
+    if (isAccepted) joinLastNetwork()
   }
 
   function showPasswordModal(network: WifiNetwork) {
     state.wifiName = network.name
-    state.wifiPassword = isLastUsed(network) ? lastUsed.value.password : ''
+    state.wifiPassword = isLastUsed(network) ? lastNetwork.value.password : ''
     showPasswordInput.value = true
   }
 
@@ -65,7 +68,7 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
   function confirmPassword() {
     if (!showPasswordInput.value) return
     if (!state.wifiPassword) return showToast({ title: '请输入WiFi密码' })
-    if (!isPasswordValid.value && !isFilledIn.value)
+    if (!isPasswordValid.value && !isSavedPassword.value)
       return showToast({ title: 'WiFi密码错误不得少于8位', duration: 2000 })
     showPasswordInput.value = false
     startProvision()
@@ -74,7 +77,7 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
   return {
     isLastUsed,
     isPasswordValid,
-    isFilledIn,
+    isSavedPassword,
     showPasswordInput,
     showPasswordModal,
     closePasswordModal,

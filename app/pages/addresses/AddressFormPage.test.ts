@@ -19,30 +19,30 @@ const record = {
   defaultStatus: true,
 }
 
-function openForm(answers: Record<string, unknown>) {
-  const calls = stubBackend(answers)
+function openForm(replies: Record<string, unknown>) {
+  const calls = stubBackend(replies)
   const { name, mobile: phone, areaId, detailAddress: detail } = record
   const data = { id: 7, name, phone, areaId, detail, province: '浙江省', city: '杭州市', district: '西湖区' }
-  // Saved, a form that stands alone gives way to this address.
+  // The form is the only open page. So after saving, it is replaced by the page with this path.
   const { host } = mountPage(
     AddressFormPage,
     `/pagesH/address/address-list?mode=edit&data=${encodeURIComponent(JSON.stringify(data))}`,
   )
-  const field = (placeholder: string) => host.querySelector<HTMLInputElement>(`[placeholder^="${placeholder}"]`)!
-  const type = (placeholder: string, text: string) => {
-    field(placeholder).value = text
-    field(placeholder).dispatchEvent(new Event('input'))
+  const findField = (placeholder: string) => host.querySelector<HTMLInputElement>(`[placeholder^="${placeholder}"]`)!
+  const typeText = (placeholder: string, text: string) => {
+    findField(placeholder).value = text
+    findField(placeholder).dispatchEvent(new Event('input'))
   }
-  return { calls, field, type }
+  return { calls, findField, typeText }
 }
 
-test('a change leaves alone what another phone has changed, and a pasted number is cleaned', async () => {
-  const { calls, field, type } = openForm({
+test('sends the changed fields, keeps the changes of another phone, and cleans a pasted phone number', async () => {
+  const { calls, findField, typeText } = openForm({
     [LIST]: { code: 0, data: [{ ...record, detailAddress: '翠苑街道2号' }] },
     [UPDATE]: { code: 0, data: true },
   })
-  await vi.waitFor(() => expect(field('请输入手机号码')).toBeTruthy())
-  type('请输入手机号码', '+86 139 0000 7316')
+  await vi.waitFor(() => expect(findField('请输入手机号码')).toBeTruthy())
+  typeText('请输入手机号码', '+86 139 0000 7316')
   await tapButton('保存')
   await vi.waitFor(() => expect(calls.some(({ method }) => method === 'PUT')).toBe(true))
   const { areaName: _, ...fields } = record
@@ -53,28 +53,28 @@ test('a change leaves alone what another phone has changed, and a pasted number 
   })
 })
 
-test('an address that another phone has deleted meanwhile is saved as a new one', async () => {
-  const { calls, field, type } = openForm({
+test('creates the address again if another phone has deleted it in the meantime', async () => {
+  const { calls, findField, typeText } = openForm({
     [LIST]: { code: 0, data: [] },
     'POST /app-api/member/address/create': { code: 0, data: 8 },
   })
-  await vi.waitFor(() => expect(field('请输入收货人')).toBeTruthy())
-  type('请输入收货人', '林小姐')
+  await vi.waitFor(() => expect(findField('请输入收货人')).toBeTruthy())
+  typeText('请输入收货人', '林小姐')
   await tapButton('保存')
-  const made = { name: '林小姐', detailAddress: record.detailAddress }
-  await vi.waitFor(() => expect(calls.find(({ method }) => method === 'POST')?.body).toMatchObject(made))
+  const newAddress = { name: '林小姐', detailAddress: record.detailAddress }
+  await vi.waitFor(() => expect(calls.find(({ method }) => method === 'POST')?.body).toMatchObject(newAddress))
 })
 
-test('what the backend refuses is not saved: the reason shows, and the form stays', async () => {
-  const { field, type } = openForm({
+test('shows the reason and keeps the form if the backend refuses the address', async () => {
+  const { findField, typeText } = openForm({
     [LIST]: { code: 0, data: [record] },
     [UPDATE]: { code: 400, msg: '该地区暂不配送' },
   })
-  await vi.waitFor(() => expect(field('请输入收货人')).toBeTruthy())
-  type('请输入收货人', '林小姐')
+  await vi.waitFor(() => expect(findField('请输入收货人')).toBeTruthy())
+  typeText('请输入收货人', '林小姐')
   await tapButton('保存')
   await vi.waitFor(() => expect(document.body.textContent).toContain('该地区暂不配送'))
   expect(document.body.textContent).not.toContain('保存成功')
-  expect(field('请输入收货人').value).toBe('林小姐')
+  expect(findField('请输入收货人').value).toBe('林小姐')
   expect(storage.keys().some((key) => key.endsWith('address_7'))).toBe(true)
 })

@@ -13,7 +13,9 @@ import type { Region } from './RegionPicker.vue'
 
 const addressTags = ['家', '公司', '学校', '宿舍', '朋友家', '父母家']
 
-/** The address that the page was opened with; one that cannot be read counts as none. */
+/**
+ * Reads the address that the page should edit. Returns an empty record for a new address, or if the text is invalid.
+ */
 function readAddress({ mode, data }: Record<string, string>): Partial<AddressView> {
   if (mode !== 'edit' || !data) return {}
   try {
@@ -28,33 +30,27 @@ export function useAddressForm() {
   const isEditMode = page.query.mode === 'edit'
   const address = readAddress(page.query)
 
-  const start = {
+  const initialValues = {
     name: address.name ?? '',
     phone: address.phone ?? '',
     areaId: address.areaId ?? '',
-    /** The three names. */
+    /** Names of the province, city and district, separated by spaces. */
     region: [address.province, address.city, address.district].filter(Boolean).join(' '),
     detail: address.detail ?? '',
     tag: address.tag ?? '',
     isDefault: !!address.isDefault,
   }
-  const fieldsOf = ({ name, phone, areaId, detail, isDefault }: typeof start): AddressFields => ({
+  const toAddressFields = ({ name, phone, areaId, detail, isDefault }: typeof initialValues): AddressFields => ({
     name: name.trim(),
     mobile: phone.trim(),
     areaId,
     detailAddress: detail.trim(),
     defaultStatus: isDefault,
   })
-  const before = fieldsOf(start)
+  const initialFields = toAddressFields(initialValues)
 
-  const {
-    values,
-    errors,
-    isBusy,
-    submit,
-    discardDraftUnlessSending: giveUp,
-  } = useForm({
-    initialValues: start,
+  const { values, errors, isBusy, submit, discardDraftUnlessSending } = useForm({
+    initialValues,
     draftName: `address_${address.id ?? ''}`,
     rules: {
       name: (name) => (name.trim() ? '' : '请输入收货人姓名'),
@@ -66,43 +62,48 @@ export function useAddressForm() {
       detail: (detail) => (detail.trim() ? '' : '请输入详细地址'),
     },
     send: saveAddress,
-    // Opened by itself, it gives way to the list.
+    // If the form is the only open page, the user can't go back, so open the list of addresses instead.
     onSent: () =>
       pageStack.length > 1 || page.isClosed ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'),
   })
 
-  /** Of an address that exists, what the user has changed. */
-  function changes(): Partial<AddressFields> {
-    const now = fieldsOf(values)
+  /** Returns the fields that the user has changed. */
+  function getChangedFields(): Partial<AddressFields> {
+    const currentFields = toAddressFields(values)
     return Object.fromEntries(
-      Object.entries(now).filter(([name, value]) => value !== before[name as keyof AddressFields]),
+      Object.entries(currentFields).filter(([name, value]) => value !== initialFields[name as keyof AddressFields]),
     )
   }
 
   async function saveAddress(): Promise<boolean> {
-    const create = () => createAddress(fieldsOf(values))
+    const create = () => createAddress(toAddressFields(values))
     const save = async () => {
-      const reply = address.id ? await changeAddress(address.id, changes()) : await create()
-      // Another phone has deleted it. What the user has written here is the last word.
+      const reply = address.id ? await changeAddress(address.id, getChangedFields()) : await create()
+      // If another phone has deleted the address, create it again, because the user wants to keep it.
       return reply.code === GONE ? create() : reply
     }
     const isSaved = await sendOrShowError(save, { loading: '保存中...', failed: '保存失败' })
     if (isSaved) showToast({ title: '保存成功', icon: 'success', duration: 1500 })
     return isSaved
   }
-  const { leave } = useLeaveQuestion(() => !isBusy.value && Object.keys(changes()).length > 0, giveUp)
+  const { leave } = useLeaveQuestion(
+    () => !isBusy.value && Object.keys(getChangedFields()).length > 0,
+    discardDraftUnlessSending,
+  )
 
-  /** A code that is nowhere gives no region; the user has to choose one. */
-  async function nameRegion() {
+  /**
+   * Looks up the names of the region if only its code is known. For an unknown code, they stay empty and the user has
+   * to select a region.
+   */
+  async function fillRegionNames() {
     const { areaId, region } = values
-    const found = areaId && !region ? await findAreaByCode(areaId) : null
-    if (found?.district && values.areaId === areaId)
-      values.region = [found.province, found.city, found.district].join(' ')
+    const area = areaId && !region ? await findAreaByCode(areaId) : null
+    if (area?.district && values.areaId === areaId) values.region = [area.province, area.city, area.district].join(' ')
   }
-  void nameRegion()
-  const chooseRegion = ({ areaId, names }: Region) => Object.assign(values, { areaId, region: names.join(' ') })
+  void fillRegionNames()
+  const setRegion = ({ areaId, names }: Region) => Object.assign(values, { areaId, region: names.join(' ') })
 
-  /** What is being typed; null while the field is closed. */
+  /** Text of the field for the user's own tag, or null while that field is hidden. */
   const customText = ref<string | null>(null)
   const isCustom = computed(() => !!values.tag && !addressTags.includes(values.tag))
   const tags = {
@@ -114,12 +115,12 @@ export function useAddressForm() {
       customText.value = null
     },
     showCustomInput: () => void (customText.value = isCustom.value ? values.tag : ''),
-    takeCustom: () => void (values.tag = customText.value?.trim() || values.tag),
-    confirmCustom() {
+    applyCustomText: () => void (values.tag = customText.value?.trim() || values.tag),
+    confirmCustomText() {
       const text = customText.value?.trim()
       if (text) tags.select(text)
     },
   }
 
-  return { isEditMode, values, errors, isBusy, submit, leave, chooseRegion, tags }
+  return { isEditMode, values, errors, isBusy, submit, leave, setRegion, tags }
 }

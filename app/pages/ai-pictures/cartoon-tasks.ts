@@ -5,10 +5,10 @@ import { getElapsedProgressInfo, type Stage } from './useProgress'
 
 type Id = string | number
 
-/** How long a cartoon takes, and what the agent does meanwhile. */
+/** Duration and stages of drawing a cartoon. */
 export const CARTOON_PLAN = {
   seconds: 180,
-  most: 99,
+  maxPercent: 99,
   stages: [
     [0, 'AI 正在分析图片...'],
     [15, '识别宠物特征中...'],
@@ -20,63 +20,73 @@ export const CARTOON_PLAN = {
   ] as readonly Stage[],
 }
 
-/** For whom a cartoon is drawn. */
-export interface Subject {
+/** The pet or the space for which a cartoon is drawn. */
+export interface CartoonSubject {
   petId?: Id
   petName?: string
   spaceId?: Id
 }
 
-/** What the phone notes of a task, so that a page can take it up again whatever became of the app meanwhile. */
-interface TaskRecord extends Subject {
+/**
+ * Record of a task in the phone's storage, so that the page can continue to wait for the cartoon after the app was
+ * closed.
+ */
+interface TaskRecord extends CartoonSubject {
   taskId: Id
-  /** When the user began it; milliseconds since the epoch. */
+  /** Start of the task, in milliseconds since the epoch. */
   createTime: number
   status: 'RUNNING'
   progress: number
   remainingTime: number
-  /** Records of earlier versions name nobody. */
+  /** Missing in records of earlier versions. */
   userId?: Id
-  /** The finished picture, once it is known. */
+  /** Address of the finished cartoon. */
   imageUrl?: string
 }
 
-/** Where the task of a page is noted. */
-export interface TaskPlace {
-  /** The first is written, all are read. */
+/** Tells where the task of a page is stored. */
+export interface TaskStorage {
+  /** Storage keys. The first one is used for new tasks, the others may contain tasks of earlier versions. */
   keys: [string, ...string[]]
   petId?: string
 }
 
 const PET_KEY = 'pet_img2img_current_task'
-/** Each pet has a record of its own; earlier versions shared one. */
-export const petTaskPlace = (petId: string): TaskPlace => ({
+/**
+ * Returns the storage keys for the task of a pet. Each pet has its own key. In earlier versions all pets shared one.
+ */
+export const getPetTaskStorage = (petId: string): TaskStorage => ({
   keys: petId ? [`${PET_KEY}_${petId}`, PET_KEY] : [PET_KEY],
   petId,
 })
-/** One task for all spaces: its picture goes to whichever the user chooses. */
-export const SPACE_TASK: TaskPlace = { keys: ['space_img2img_current_task'] }
+/** All spaces share one task, because the user may still select another space for the finished cartoon. */
+export const SPACE_TASK_STORAGE: TaskStorage = { keys: ['space_img2img_current_task'] }
 
-const isSame = (one: Id | undefined, other: Id | undefined) => !one || !other || String(one) === String(other)
+const isSameOrMissing = (firstId: Id | undefined, secondId: Id | undefined) =>
+  !firstId || !secondId || String(firstId) === String(secondId)
 
-/** A record only if it is this user's and this pet's. */
-function recordAt(key: string, { petId }: TaskPlace): TaskRecord | undefined {
+/** Reads a task from the storage. Ignores it if it belongs to another user or another pet. */
+function readTaskRecord(key: string, { petId }: TaskStorage): TaskRecord | undefined {
   const record = storage.get<TaskRecord>(key)
-  const isOurs = record && isSame(record.userId, storage.get<Id>('user_id')) && isSame(record.petId, petId)
-  return isOurs && record.taskId && record.status === 'RUNNING' ? record : undefined
+  const isOwnTask =
+    record && isSameOrMissing(record.userId, storage.get<Id>('user_id')) && isSameOrMissing(record.petId, petId)
+  return isOwnTask && record.taskId && record.status === 'RUNNING' ? record : undefined
 }
 
-export function getCurrentTaskCache(place: TaskPlace): TaskRecord | undefined {
-  return place.keys.map((key) => recordAt(key, place)).find(Boolean)
+export function getCurrentTaskCache(taskStorage: TaskStorage): TaskRecord | undefined {
+  return taskStorage.keys.map((key) => readTaskRecord(key, taskStorage)).find(Boolean)
 }
 
-export function saveTaskToCache(place: TaskPlace, task: Omit<TaskRecord, 'status' | 'progress' | 'remainingTime'>) {
+export function saveTaskToCache(
+  taskStorage: TaskStorage,
+  task: Omit<TaskRecord, 'status' | 'progress' | 'remainingTime'>,
+) {
   const userId = storage.get<Id>('user_id')
   const progress = getElapsedProgressInfo(CARTOON_PLAN, task.createTime)
-  storage.trySet(place.keys[0], { ...task, ...progress, status: 'RUNNING', userId } satisfies TaskRecord)
+  storage.trySet(taskStorage.keys[0], { ...task, ...progress, status: 'RUNNING', userId } satisfies TaskRecord)
 }
 
-/** A photo on its way to the agent. It goes on when its page is left. */
+/** A photo that is being uploaded. The upload continues if the user leaves the page. */
 export interface Upload {
   createTime: number
   taskId: Promise<Id>
@@ -84,26 +94,28 @@ export interface Upload {
 const uploads = new Map<string, Upload>()
 onSessionEnd(() => uploads.clear())
 
-/** The one under way, or one that failed while nobody was looking. */
-export const uploadFor = ({ keys: [key] }: TaskPlace): Upload | undefined => uploads.get(key)
+/** Returns the upload of a page if it is still running, or if it failed after the user had left the page. */
+export const findUpload = ({ keys: [key] }: TaskStorage): Upload | undefined => uploads.get(key)
 
-export function beginUpload(place: TaskPlace, photo: string, subject: Subject): Upload {
-  const [key] = place.keys
+export function startUpload(taskStorage: TaskStorage, photo: string, subject: CartoonSubject): Upload {
+  const [key] = taskStorage.keys
   const createTime = Date.now()
   const upload = { createTime, taskId: startCartoonTask(photo) }
   uploads.set(key, upload)
-  const note = (taskId: Id) => {
-    // The user may have given it up, or begun another one.
+  const saveTask = (taskId: Id) => {
+    // The user has cancelled the task or started another one.
     if (uploads.get(key) !== upload) return
     uploads.delete(key)
-    saveTaskToCache(place, { ...subject, taskId, createTime })
+    saveTaskToCache(taskStorage, { ...subject, taskId, createTime })
   }
-  upload.taskId.then(note, () => {})
+  upload.taskId.then(saveTask, () => {})
   return upload
 }
 
-/** Nothing that still comes of the task does anything. The agent itself cannot be stopped. */
-export function clearCurrentTaskCache(place: TaskPlace): void {
-  uploads.delete(place.keys[0])
-  for (const key of place.keys) if (recordAt(key, place)) storage.remove(key)
+/**
+ * Removes a task, so that later replies for it are ignored. The AI can't be stopped and finishes the picture anyway.
+ */
+export function clearCurrentTaskCache(taskStorage: TaskStorage): void {
+  uploads.delete(taskStorage.keys[0])
+  for (const key of taskStorage.keys) if (readTaskRecord(key, taskStorage)) storage.remove(key)
 }

@@ -7,18 +7,18 @@ import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 import type { CartoonTask } from './useCartoonTask'
 
-interface SavingNeeds {
+interface CartoonSavingOptions {
   task: CartoonTask
-  /** Why nothing can be saved yet; empty when it can. */
-  obstacle: () => string
-  /** The cartoon that is there already. */
-  present: () => string | undefined
+  /** Returns why the cartoon can't be saved yet, or "". */
+  getObstacle: () => string
+  /** Returns the address of the cartoon that the pet or space has now. */
+  getCurrentCartoon: () => string | undefined
   save: (picture: string) => Promise<ApiResponse>
-  saved: (picture: string) => void
+  onSaved: (picture: string) => void
 }
 
-/** "确认保存": the picture replaces the one before, and the page has done its work. */
-export function useCartoonSaving({ task, obstacle, present, save, saved }: SavingNeeds) {
+/** Handles the button "确认保存": replaces the old cartoon by the new one and closes the page. */
+export function useCartoonSaving({ task, getObstacle, getCurrentCartoon, save, onSaved }: CartoonSavingOptions) {
   const page = usePage()!
   const { run: saveOnce, isRunning: isSaving } = oneAtATime((picture: string) =>
     sendOrShowError(() => save(picture), { loading: '保存中...', failed: '保存失败' }),
@@ -26,14 +26,14 @@ export function useCartoonSaving({ task, obstacle, present, save, saved }: Savin
 
   async function confirmAndSave() {
     const picture = task.generatedImageUrl.value
-    const isThere = isSameCartoonImage(present(), picture)
-    const trouble = obstacle() || (!picture && '请先生成卡通图') || (isThere && '刚才已经保存过了')
-    if (trouble) return showToast({ title: trouble })
+    const isAlreadySaved = isSameCartoonImage(getCurrentCartoon(), picture)
+    const errorMessage = getObstacle() || (!picture && '请先生成卡通图') || (isAlreadySaved && '刚才已经保存过了')
+    if (errorMessage) return showToast({ title: errorMessage })
     if (!(await saveOnce(picture))) return
-    saved(picture)
+    onSaved(picture)
     showToast({ title: '保存成功', icon: 'success' })
-    task.forgetResult()
-    task.photo.forget()
+    task.clearResult()
+    task.photo.clear()
     await closePage(page)
   }
 

@@ -6,155 +6,157 @@ import { isConnected } from '../../shell/network'
 import { showToast } from '../../shell/overlays'
 import { onShow, usePage } from '../../shell/page'
 import {
-  beginUpload,
+  startUpload,
   CARTOON_PLAN,
   clearCurrentTaskCache,
   getCurrentTaskCache,
   saveTaskToCache,
-  uploadFor,
-  type Subject,
-  type TaskPlace,
+  findUpload,
+  type CartoonSubject,
+  type TaskStorage,
   type Upload,
 } from './cartoon-tasks'
-import { CANCEL_QUESTION, useLongWork } from './useLongWork'
+import { CANCEL_QUESTION, useGeneration } from './useLongWork'
 import type { Photo } from './usePhoto'
 
-const BETWEEN_QUERIES = 2000
-const MOST_QUERIES = 180
+const QUERY_INTERVAL_MS = 2000
+const MAX_QUERIES = 180
 const DAY = 86_400_000
 
-/** What the page is waiting for. */
-interface Task {
-  /** None while the photo is on its way. */
+/** The task for which the page is waiting. */
+interface RunningTask {
+  /** Missing while the photo is being uploaded. */
   id?: string | number
   createTime: number
-  queries: number
-  isAsking: boolean
+  queryCount: number
+  isQuerying: boolean
 }
 
-interface CartoonNeeds {
-  place: TaskPlace
+interface CartoonTaskOptions {
+  taskStorage: TaskStorage
   photo: Photo
-  subject: () => Subject
-  /** Why nothing can be drawn yet; empty when it can. */
-  obstacle: () => string
-  /** The user has begun a drawing. */
-  begun: () => void
+  getSubject: () => CartoonSubject
+  /** Returns why no cartoon can be drawn yet, or "". */
+  getObstacle: () => string
+  /** Called when the user starts a new drawing. */
+  onStart: () => void
 }
 
 /**
- * A cartoon on its way from the photo to the page. The agent takes minutes, so the user may leave, or end the app: the
- * next visit takes the task up where it is.
+ * Uploads a photo and waits until the AI has drawn a cartoon from it. That takes minutes, so the user can leave the
+ * page or close the app, and the next visit continues to wait.
  */
-export function useCartoonTask({ place, photo, subject, obstacle, begun }: CartoonNeeds) {
+export function useCartoonTask({ taskStorage, photo, getSubject, getObstacle, onStart }: CartoonTaskOptions) {
   const page = usePage()!
-  const work = useLongWork<Task>(CARTOON_PLAN)
-  const { isGenerating, generateErrorHint, isCurrent, tell, fail } = work
-  /** As the agent names it. */
+  const generation = useGeneration<RunningTask>(CARTOON_PLAN)
+  const { isGenerating, generateErrorHint, isCurrentRun, showToastIfVisible, showFailure } = generation
+  /** Address of the finished cartoon, as the backend has sent it. */
   const generatedImageUrl = ref('')
 
-  const follow = ({ id, createTime }: Pick<Task, 'id' | 'createTime'>) =>
-    work.begin({ id, createTime, queries: 0, isAsking: false }, createTime)
+  const followTask = ({ id, createTime }: Pick<RunningTask, 'id' | 'createTime'>) =>
+    generation.startRun({ id, createTime, queryCount: 0, isQuerying: false }, createTime)
 
   async function followUpload({ createTime, taskId }: Upload) {
-    const mine = follow({ createTime })
+    const task = followTask({ createTime })
     try {
-      mine.id = await taskId
-    } catch (failure) {
-      if (!isCurrent(mine)) return
-      clearCurrentTaskCache(place)
-      fail(failure)
+      task.id = await taskId
+    } catch (error) {
+      if (!isCurrentRun(task)) return
+      clearCurrentTaskCache(taskStorage)
+      showFailure(error)
     }
   }
 
   function generateCartoon() {
     if (isGenerating.value) return
     if (!photo.uploadedImage.value) {
-      // The picture of an earlier visit may have failed, and its photo be gone.
+      // True if the task of an earlier visit has failed. Its photo may no longer exist.
       const isLost = !!generateErrorHint.value
       generateErrorHint.value = ''
       return showToast({ title: isLost ? '原来的照片已经不在了，请重新选择' : '请先上传图片' })
     }
-    const trouble = obstacle()
-    if (trouble) return showToast({ title: trouble })
-    clearCurrentTaskCache(place)
+    const obstacle = getObstacle()
+    if (obstacle) return showToast({ title: obstacle })
+    clearCurrentTaskCache(taskStorage)
     generatedImageUrl.value = ''
-    begun()
-    void followUpload(beginUpload(place, photo.uploadedImage.value, subject()))
+    onStart()
+    void followUpload(startUpload(taskStorage, photo.uploadedImage.value, getSubject()))
   }
 
-  function handleTaskSuccess(status: CartoonTaskStatus, { id, createTime }: Task, isNews: boolean) {
+  function handleTaskSuccess(status: CartoonTaskStatus, { id, createTime }: RunningTask, shouldNotify: boolean) {
     const imageUrl = getTaskPictureUrl(status)
     if (!imageUrl) {
-      clearCurrentTaskCache(place)
-      return fail({ message: '没有收到画好的图片，请重试' })
+      clearCurrentTaskCache(taskStorage)
+      return showFailure({ message: '没有收到画好的图片，请重试' })
     }
-    work.end()
+    generation.endRun()
     generatedImageUrl.value = imageUrl
-    saveTaskToCache(place, { ...subject(), taskId: id!, createTime, imageUrl })
-    if (isNews) tell('生成成功', 'success')
+    saveTaskToCache(taskStorage, { ...getSubject(), taskId: id!, createTime, imageUrl })
+    if (shouldNotify) showToastIfVisible('生成成功', 'success')
   }
 
-  /** Asks how far the agent is; never while an answer is still to come. */
-  async function pollTaskStatus(isNews = true) {
-    const mine = work.current.value
-    if (!mine?.id || mine.isAsking) return
-    mine.isAsking = true
-    const reply = await queryTaskStatus(mine.id).catch((failure: unknown) => failure as Error)
-    mine.isAsking = false
-    if (!isCurrent(mine) || !page.isShown) return
+  /** Asks the backend for the task's status, unless the previous request is still running. */
+  async function pollTaskStatus(shouldNotify = true) {
+    const task = generation.currentRun.value
+    if (!task?.id || task.isQuerying) return
+    task.isQuerying = true
+    const reply = await queryTaskStatus(task.id).catch((error: unknown) => error as Error)
+    task.isQuerying = false
+    if (!isCurrentRun(task) || !page.isShown) return
 
     const status = !(reply instanceof Error) && hasSucceeded(reply) ? reply.data : undefined
-    if (status?.status === 'SUCCESS') return handleTaskSuccess(status, mine, isNews)
+    if (status?.status === 'SUCCESS') return handleTaskSuccess(status, task, shouldNotify)
     if (status?.status === 'FAIL' || isGoneError(reply)) {
-      clearCurrentTaskCache(place)
-      return fail({ message: status ? status.errorMessage || '任务执行失败' : '这次的图片已经找不到了，请重新生成' })
+      clearCurrentTaskCache(taskStorage)
+      return showFailure({
+        message: status ? status.errorMessage || '任务执行失败' : '这次的图片已经找不到了，请重新生成',
+      })
     }
-    // Without a network nobody has been asked.
-    if (isConnected()) mine.queries++
-    // Its record stays: a later visit may still find the picture.
-    if (mine.queries >= MOST_QUERIES) fail({ message: '任务超时，请稍后重试' })
+    // Without a network, the request hasn't reached the backend and doesn't count.
+    if (isConnected()) task.queryCount++
+    // Keeps the record of the task, because a later visit may still find the cartoon.
+    if (task.queryCount >= MAX_QUERIES) showFailure({ message: '任务超时，请稍后重试' })
   }
-  useIntervalWhileShown(BETWEEN_QUERIES, () => void pollTaskStatus())
+  useIntervalWhileShown(QUERY_INTERVAL_MS, () => void pollTaskStatus())
 
   function restoreTaskFromCache() {
     if (isGenerating.value) return void pollTaskStatus()
     if (generatedImageUrl.value) return
-    const upload = uploadFor(place)
+    const upload = findUpload(taskStorage)
     if (upload) return void followUpload(upload)
-    const record = getCurrentTaskCache(place)
+    const record = getCurrentTaskCache(taskStorage)
     if (!record) return
-    // The agent keeps no picture for days that nobody has taken.
+    // After a day, the status is requested again, because the backend deletes cartoons that nobody has saved.
     if (record.imageUrl && record.createTime > Date.now() - DAY) return void (generatedImageUrl.value = record.imageUrl)
-    follow({ id: record.taskId, createTime: record.createTime || Date.now() })
+    followTask({ id: record.taskId, createTime: record.createTime || Date.now() })
     void pollTaskStatus(false)
   }
   onShow(restoreTaskFromCache)
 
   async function cancelGeneration() {
-    if (!(await work.giveUp(CANCEL_QUESTION))) return
-    clearCurrentTaskCache(place)
+    if (!(await generation.askToCancel(CANCEL_QUESTION))) return
+    clearCurrentTaskCache(taskStorage)
     showToast({ title: '已取消生成' })
   }
 
-  /** With another photo, or once it is saved, the picture is over and done with. */
-  function forgetResult() {
-    clearCurrentTaskCache(place)
+  /** Removes the cartoon and its task, because the user has chosen another photo or has saved the cartoon. */
+  function clearResult() {
+    clearCurrentTaskCache(taskStorage)
     generatedImageUrl.value = ''
     generateErrorHint.value = ''
   }
-  const chooseImage = async () => void ((await photo.chooseImage()) && forgetResult())
+  const chooseImage = async () => void ((await photo.chooseImage()) && clearResult())
 
   return {
     photo,
-    progress: work.progress,
+    progress: generation.progress,
     isGenerating,
     generatedImageUrl,
     generateErrorHint,
     generateCartoon,
     cancelGeneration,
     chooseImage,
-    forgetResult,
+    clearResult,
   }
 }
 export type CartoonTask = ReturnType<typeof useCartoonTask>

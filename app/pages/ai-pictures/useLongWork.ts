@@ -11,56 +11,60 @@ export const CANCEL_QUESTION = {
 }
 
 /**
- * Work of the agent that takes minutes, one at a time. Whoever waits for an answer keeps its `run` and asks `isCurrent`
- * when it comes: what belongs to a run that was given up, or to a page that is closed, changes nothing.
+ * State of a picture that the AI is making, which takes minutes. There is only one run at a time. After each reply,
+ * check with `isCurrentRun(run)` whether the user has cancelled the run or left the page.
  */
-export function useLongWork<Run extends object>(plan: ProgressPlan) {
+export function useGeneration<Run extends object>(plan: ProgressPlan) {
   const page = usePage()!
   const askUser = useAskUser()
   const progress = useProgress(plan)
-  const current = shallowRef<Run | null>(null)
-  /** Why there is nothing to show; empty unless the last run has failed. */
+  const currentRun = shallowRef<Run | null>(null)
+  /** Error message of the last run, or "". */
   const generateErrorHint = ref('')
 
-  /** A page that lies below another one says nothing. */
-  const tell = (title: string, icon?: 'success') => void (page.isShown && showToast({ title, icon, duration: 2000 }))
+  /** Shows a toast, unless another page covers this one. */
+  const showToastIfVisible = (title: string, icon?: 'success') =>
+    void (page.isShown && showToast({ title, icon, duration: 2000 }))
 
-  function begin(run: Run, since?: number): Run {
+  function startRun(run: Run, startTime?: number): Run {
     generateErrorHint.value = ''
-    progress.startProgress(since)
-    return (current.value = run)
+    progress.startProgress(startTime)
+    return (currentRun.value = run)
   }
-  function end() {
-    current.value = null
+  function endRun() {
+    currentRun.value = null
     progress.stopProgress()
   }
-  onScopeDispose(end)
+  onScopeDispose(endRun)
 
-  function fail(reason: unknown) {
-    end()
+  function showFailure(reason: unknown) {
+    endRun()
     generateErrorHint.value = formatPictureError(reason)
-    tell(shortenForToast(generateErrorHint.value))
+    showToastIfVisible(shortenForToast(generateErrorHint.value))
   }
 
-  /** True when the user has given up what was under way, and it had not come to its end before the answer. */
-  async function giveUp(question: Question): Promise<boolean> {
-    const asked = current.value
-    const isSure = await askUser({ icon: 'ri:error-warning-line', cancelText: '取消', ...question })
-    if (!isSure || current.value !== asked) return false
-    end()
+  /**
+   * Asks the user whether to cancel the current run. Returns true if it was cancelled, and false if the user declined
+   * or the run has ended in the meantime.
+   */
+  async function askToCancel(question: Question): Promise<boolean> {
+    const previousRun = currentRun.value
+    const isConfirmed = await askUser({ icon: 'ri:error-warning-line', cancelText: '取消', ...question })
+    if (!isConfirmed || currentRun.value !== previousRun) return false
+    endRun()
     return true
   }
 
   return {
     progress,
-    current,
-    isGenerating: computed(() => !!current.value),
-    isCurrent: (run: Run) => current.value === run,
+    currentRun,
+    isGenerating: computed(() => !!currentRun.value),
+    isCurrentRun: (run: Run) => currentRun.value === run,
     generateErrorHint,
-    tell,
-    begin,
-    end,
-    fail,
-    giveUp,
+    showToastIfVisible,
+    startRun,
+    endRun,
+    showFailure,
+    askToCancel,
   }
 }

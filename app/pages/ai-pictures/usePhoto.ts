@@ -7,16 +7,16 @@ import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 
 /**
- * The photo from which a picture is made. With the name of a draft the phone keeps it until `forget`, past a way back
- * or the end of the app.
+ * The photo from which the AI makes a picture. With a `draftName`, the phone keeps the photo until `clear()` is called,
+ * even if the user leaves the page or closes the app.
  */
-export function usePhoto(draft?: string) {
-  const key = draft && buildDraftKey(draft)
-  const kept = (key && storage.get<string>(key)) || ''
-  /** Its path on the phone; empty while there is none. */
-  const uploadedImage = ref(kept)
+export function usePhoto(draftName?: string) {
+  const key = draftName && buildDraftKey(draftName)
+  const savedPath = (key && storage.get<string>(key)) || ''
+  /** Path of the photo on the phone, or "". */
+  const uploadedImage = ref(savedPath)
 
-  function put(path: string) {
+  function setPhoto(path: string) {
     releaseFile(uploadedImage.value)
     uploadedImage.value = path
     if (!key) return
@@ -24,23 +24,26 @@ export function usePhoto(draft?: string) {
     else storage.remove(key)
   }
 
-  const forget = () => put('')
-  if (kept) void findCurrentPath(kept).then((now) => now === kept || uploadedImage.value !== kept || put(now))
+  const clear = () => setPhoto('')
+  if (savedPath)
+    void findCurrentPath(savedPath).then(
+      (currentPath) => currentPath === savedPath || uploadedImage.value !== savedPath || setPhoto(currentPath),
+    )
 
-  /** True when there is another one. */
+  /** Lets the user choose a photo. Resolves to true if they have chosen one. */
   async function chooseImage(): Promise<boolean> {
     try {
       const [path] = await chooseImages()
-      put(key ? await saveChosenFile(path) : path)
+      setPhoto(key ? await saveChosenFile(path) : path)
       return true
-    } catch (failure) {
-      const reason = getErrorMessage(failure, '选择图片失败，请重试')
-      // The picker has said it already.
+    } catch (error) {
+      const reason = getErrorMessage(error, '选择图片失败，请重试')
+      // A missing permission was already reported when the user tried to choose a photo.
       if (!reason.includes('权限')) showToast({ title: reason })
       return false
     }
   }
 
-  return { uploadedImage, chooseImage, forget }
+  return { uploadedImage, chooseImage, clear }
 }
 export type Photo = ReturnType<typeof usePhoto>

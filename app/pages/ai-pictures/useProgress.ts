@@ -2,59 +2,62 @@ import { ref } from 'vue'
 import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { onShow } from '../../shell/page'
 
-/** A stage of the work: its text stands from this many percent on. */
+/** A stage of the work. Its text is shown from this percentage on. */
 export type Stage = readonly [from: number, text: string]
 
 export interface ProgressPlan {
-  /** How long the work takes as a rule. */
+  /** Usual duration. */
   seconds: number
-  /** Percent beyond which only the end of the work leads. */
-  most: number
+  /** The estimated progress stops at this percentage until the work has really ended. */
+  maxPercent: number
   stages: readonly Stage[]
 }
 
-/** What the clock says of work that was begun at `since`, in milliseconds since the epoch. */
-export function getElapsedProgressInfo({ seconds, most }: Omit<ProgressPlan, 'stages'>, since: number) {
-  const elapsed = Math.min(seconds, Math.max(0, Math.floor((Date.now() - since) / 1000)))
-  return { progress: Math.floor(Math.min(most, (elapsed / seconds) * 100)), remainingTime: seconds - elapsed }
+/** Estimates the progress from the time that has passed. `startTime` is in milliseconds since the epoch. */
+export function getElapsedProgressInfo({ seconds, maxPercent }: Omit<ProgressPlan, 'stages'>, startTime: number) {
+  const elapsed = Math.min(seconds, Math.max(0, Math.floor((Date.now() - startTime) / 1000)))
+  return { progress: Math.floor(Math.min(maxPercent, (elapsed / seconds) * 100)), remainingTime: seconds - elapsed }
 }
 
 /**
- * Nobody says how far the agent is, so the progress goes by the clock: also where the phone slept or the app was closed
- * meanwhile.
+ * Estimated progress of the AI. The backend doesn't report any, so it is calculated from the start time. Therefore it
+ * is also right after the app was closed or the phone was locked.
  */
 export function useProgress(plan: ProgressPlan) {
   const progress = ref(0)
   const progressText = ref('')
   /** Seconds. */
   const remainingTime = ref(plan.seconds)
-  let since = 0
+  let startTime = 0
 
   const updateProgressText = () =>
     void (progressText.value = plan.stages.findLast(([from]) => from <= progress.value)![1])
 
   function update() {
-    if (!since) return
-    const now = getElapsedProgressInfo(plan, since)
-    progress.value = now.progress
-    remainingTime.value = now.remainingTime
+    if (!startTime) return
+    const info = getElapsedProgressInfo(plan, startTime)
+    progress.value = info.progress
+    remainingTime.value = info.remainingTime
     updateProgressText()
   }
   onShow(update)
   useIntervalWhileShown(1000, update)
 
-  function startProgress(from = Date.now()) {
-    since = from
+  function startProgress(time = Date.now()) {
+    startTime = time
     update()
   }
-  const stopProgress = () => void (since = 0)
+  const stopProgress = () => void (startTime = 0)
 
-  /** The work is done: what is left of its steps, in percent, passes by quickly. */
-  async function completeProgress(steps: number[], pause: number) {
+  /**
+   * Quickly counts up to the end when the work is done. `percents` are the values to show, with a pause in milliseconds
+   * after each.
+   */
+  async function completeProgress(percents: number[], pause: number) {
     stopProgress()
-    for (const step of steps.filter((one) => one > progress.value)) {
-      progress.value = step
-      remainingTime.value = Math.floor((100 - step) / 10)
+    for (const percent of percents.filter((nextStep) => nextStep > progress.value)) {
+      progress.value = percent
+      remainingTime.value = Math.floor((100 - percent) / 10)
       updateProgressText()
       await new Promise((done) => setTimeout(done, pause))
     }

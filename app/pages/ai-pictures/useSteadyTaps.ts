@@ -2,11 +2,11 @@ import { watch } from 'vue'
 import { createRepeatGuard } from '../../composables/repeat-guard'
 
 /**
- * Where buttons take each other's place, a tap that was meant for the one before does nothing: the second of two quick
- * ones, or one that comes just as `view` changes. For `@click.capture` around them.
+ * Returns a handler for `@click.capture` that blocks accidental taps on a button that has just replaced another one. It
+ * blocks the second of two quick taps, and taps right after the value of `getView` has changed.
  */
-export function useSteadyTaps(view: () => unknown) {
+export function useMisplacedTapFilter(getView: () => unknown) {
   const guard = createRepeatGuard()
-  watch(view, guard.acceptTap, { flush: 'sync' })
+  watch(getView, guard.acceptTap, { flush: 'sync' })
   return (event: Event) => void (guard.acceptTap() || event.stopPropagation())
 }

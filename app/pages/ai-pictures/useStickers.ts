@@ -1,15 +1,15 @@
 import { ref } from 'vue'
 import { generateStickers } from '../../data/ai/picture'
 import { showToast } from '../../shell/overlays'
-import { CANCEL_QUESTION, useLongWork } from './useLongWork'
+import { CANCEL_QUESTION, useGeneration } from './useLongWork'
 import type { Photo } from './usePhoto'
 import type { Stage } from './useProgress'
 
-const STEP = 200
+const STEP_MS = 200
 
 const PLAN = {
   seconds: 240,
-  most: 90,
+  maxPercent: 90,
   stages: [
     [0, 'AI 正在分析图片...'],
     [15, '识别宠物特征中...'],
@@ -22,27 +22,30 @@ const PLAN = {
   ] as readonly Stage[],
 }
 
-/** Stickers of one photo. The agent answers with all of them at once, after minutes, and only to a page that waits. */
+/**
+ * Lets the AI make stickers from a photo. The backend sends them all in one reply after some minutes. They are lost if
+ * the user leaves the page earlier.
+ */
 export function useStickers(photo: Photo) {
-  const work = useLongWork(PLAN)
-  const { progress, isGenerating, isCurrent, generateErrorHint } = work
-  /** Addresses of the finished ones. */
+  const generation = useGeneration(PLAN)
+  const { progress, isGenerating, isCurrentRun, generateErrorHint } = generation
+  /** Addresses of the finished stickers. */
   const memes = ref<string[]>([])
 
   async function generateMemes() {
     if (isGenerating.value) return
     if (!photo.uploadedImage.value) return showToast({ title: '请先上传图片' })
     memes.value = []
-    const mine = work.begin({})
+    const run = generation.startRun({})
     try {
       const urls = await generateStickers(photo.uploadedImage.value)
-      if (isCurrent(mine)) await progress.completeProgress([70, 85, 95, 100], STEP)
-      if (!isCurrent(mine)) return
-      work.end()
+      if (isCurrentRun(run)) await progress.completeProgress([70, 85, 95, 100], STEP_MS)
+      if (!isCurrentRun(run)) return
+      generation.endRun()
       memes.value = urls
-      work.tell('生成成功', 'success')
-    } catch (failure) {
-      if (isCurrent(mine)) work.fail(failure)
+      generation.showToastIfVisible('生成成功', 'success')
+    } catch (error) {
+      if (isCurrentRun(run)) generation.showFailure(error)
     }
   }
 
@@ -58,8 +61,8 @@ export function useStickers(photo: Photo) {
     memes,
     generateErrorHint,
     generateMemes,
-    giveUp: work.giveUp,
-    cancelGeneration: () => work.giveUp(CANCEL_QUESTION),
+    askToCancel: generation.askToCancel,
+    cancelGeneration: () => generation.askToCancel(CANCEL_QUESTION),
     chooseImage,
   }
 }

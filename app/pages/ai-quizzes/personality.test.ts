@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dimensionItemsOf, normalizeQuestion, normalizeResult } from './personality'
+import { getDimensionItems, normalizeQuestion, normalizeResult } from './personality'
 
 test('questions in older words are understood', () => {
   const question = { id: 12, question: '哪个？', options: [{ id: 5, title: '这个', letter: '甲' }, { text: '那个' }] }
@@ -17,7 +17,7 @@ test.each([
   ['text', '安静的人', { petName: '专属性格宠物', nickname: '灵魂匹配已完成', score: '—', reason: '安静的人' }],
   ['only advice', { advice: [{ name: '猫', reason: '因为', score: 0 }] }, { petName: '猫', reason: '因为', score: 0 }],
   ['a match', { match: { title: '狗', matchNote: '好' }, score: '' }, { petName: '狗', nickname: '好', score: '—' }],
-])('a result that is %s', (_, told, result) => expect(normalizeResult(told)).toMatchObject(result))
+])('a result that is %s', (_, rawResult, result) => expect(normalizeResult(rawResult)).toMatchObject(result))
 
 test.each<[string, object, [string, string, string, string][]]>([
   [
@@ -47,7 +47,9 @@ test.each<[string, object, [string, string, string, string][]]>([
       ['A1 世界观倾向', '中立', 'medium', '中立'],
     ],
   ],
-])('dimensions told as %s', (_, told, items) => {
-  const shown = dimensionItemsOf(normalizeResult(told))
-  expect(shown.map((item) => [`${item.key} ${item.name}`, item.scoreText, item.level, item.statusText])).toEqual(items)
+])('dimensions told as %s', (_, rawResult, expectedItems) => {
+  const displayedItems = getDimensionItems(normalizeResult(rawResult))
+  expect(
+    displayedItems.map((item) => [`${item.key} ${item.name}`, item.scoreText, item.level, item.statusText]),
+  ).toEqual(expectedItems)
 })

@@ -21,32 +21,32 @@ export const PERSONALITY_DIMENSION_NAMES: Record<string, string | undefined> = {
 
 // The service that asks and judges has changed its words over time; all of them are understood.
 
-type Loose = Record<string, unknown>
+type UnknownRecord = Record<string, unknown>
 
 /** The members of a record, none of anything else. */
-const membersOf = (value: unknown): Loose => (value && typeof value === 'object' ? (value as Loose) : {})
+const toRecord = (value: unknown): UnknownRecord => (value && typeof value === 'object' ? (value as UnknownRecord) : {})
 /** The first value that says something, as a text. */
-const firstText = (...values: unknown[]): string => String(values.find(Boolean) ?? '')
+const getFirstText = (...values: unknown[]): string => String(values.find(Boolean) ?? '')
 /** The first of these that is neither null nor absent. */
 export const firstDefined = (...values: unknown[]): unknown =>
   values.find((value) => value !== null && value !== undefined)
 
-const optionLabel = (place: number) => String.fromCharCode(65 + place)
+const optionLabel = (index: number) => String.fromCharCode(65 + index)
 
 export function normalizeQuestion(
-  asked: Partial<SurveyQuestion> & { question?: string; options?: unknown },
+  rawQuestion: Partial<SurveyQuestion> & { question?: string; options?: unknown },
 ): SurveyQuestion {
-  const options = (asked.children || asked.options || []) as (Partial<SurveyOption> & { text?: string })[]
+  const options = (rawQuestion.children || rawQuestion.options || []) as (Partial<SurveyOption> & { text?: string })[]
   return {
-    ...asked,
-    id: asked.id!,
-    type: asked.type || 'Radio',
-    title: firstText(asked.title, asked.question),
-    children: options.map((option, place) => ({
+    ...rawQuestion,
+    id: rawQuestion.id!,
+    type: rawQuestion.type || 'Radio',
+    title: getFirstText(rawQuestion.title, rawQuestion.question),
+    children: options.map((option, index) => ({
       ...option,
-      id: option.id || `${asked.id}_${place}`,
-      title: firstText(option.title, option.text),
-      letter: option.letter || optionLabel(place),
+      id: option.id || `${rawQuestion.id}_${index}`,
+      title: getFirstText(option.title, option.text),
+      letter: option.letter || optionLabel(index),
     })),
   }
 }
@@ -60,45 +60,45 @@ export interface PersonalityResult {
   reason: string
   tags: unknown
   /** By code, or a list. */
-  dimensions: Loose
-  dimensionScores: Loose
-  dimensionNames: Loose
-  tendencies: Loose
+  dimensions: UnknownRecord
+  dimensionScores: UnknownRecord
+  dimensionNames: UnknownRecord
+  tendencies: UnknownRecord
 }
 
-export function normalizeResult(told: unknown): PersonalityResult {
-  const data = typeof told === 'string' ? { adviceText: told } : membersOf(told)
+export function normalizeResult(rawResult: unknown): PersonalityResult {
+  const data = typeof rawResult === 'string' ? { adviceText: rawResult } : toRecord(rawResult)
   const advice = Array.isArray(data.advice) ? data.advice[0] : undefined
-  const pet = membersOf(data.pet || data.result || data.match || advice)
+  const pet = toRecord(data.pet || data.result || data.match || advice)
   const score = firstDefined(pet.score, pet.matchScore, data.matchScore, data.score)
   return {
-    petName: firstText(pet.petName, pet.name, pet.title, data.petName, '专属性格宠物'),
-    petIcon: firstText(pet.petIcon, data.petIcon),
-    nickname: firstText(pet.nickname, pet.matchNote, data.nickname, '灵魂匹配已完成'),
+    petName: getFirstText(pet.petName, pet.name, pet.title, data.petName, '专属性格宠物'),
+    petIcon: getFirstText(pet.petIcon, data.petIcon),
+    nickname: getFirstText(pet.nickname, pet.matchNote, data.nickname, '灵魂匹配已完成'),
     score: score === undefined || score === '' ? '—' : score,
-    reason: firstText(pet.reason, pet.description, data.description, data.reason, data.adviceText),
+    reason: getFirstText(pet.reason, pet.description, data.description, data.reason, data.adviceText),
     tags: pet.tags || data.tags || [],
-    dimensions: membersOf(data.dimensions || pet.dimensions),
-    dimensionScores: membersOf(data.dimensionScores || pet.dimensionScores || data.scores),
-    dimensionNames: membersOf(data.dimensionNames),
-    tendencies: membersOf(data.tendencies || pet.tendencies),
+    dimensions: toRecord(data.dimensions || pet.dimensions),
+    dimensionScores: toRecord(data.dimensionScores || pet.dimensionScores || data.scores),
+    dimensionNames: toRecord(data.dimensionNames),
+    tendencies: toRecord(data.tendencies || pet.tendencies),
   }
 }
 
 /** How strongly somebody leans one way, and how that is called. */
-const LEANINGS = {
+const LEVELS = {
   positive: { level: 'high', text: '高倾向' },
   negative: { level: 'low', text: '低倾向' },
   neutral: { level: 'medium', text: '中立' },
 } as const
-type Tendency = keyof typeof LEANINGS
+type Tendency = keyof typeof LEVELS
 
 export interface DimensionItem {
   key: string
   name: string
   score: unknown
   scoreText: string
-  level: (typeof LEANINGS)[Tendency]['level']
+  level: (typeof LEVELS)[Tendency]['level']
   statusText: string
 }
 
@@ -114,8 +114,14 @@ function tendencyFromScore(score: unknown): Tendency {
   return value <= 5 ? 'negative' : 'neutral'
 }
 
-function itemOf(key: string, name: string, score: unknown, tendency: unknown, description?: unknown): DimensionItem {
-  const { level, text } = LEANINGS[tendency as Tendency] ?? LEANINGS.neutral
+function createDimensionItem(
+  key: string,
+  name: string,
+  score: unknown,
+  tendency: unknown,
+  description?: unknown,
+): DimensionItem {
+  const { level, text } = LEVELS[tendency as Tendency] ?? LEVELS.neutral
   const hasScore = firstDefined(score) !== undefined
   return {
     key,
@@ -123,24 +129,30 @@ function itemOf(key: string, name: string, score: unknown, tendency: unknown, de
     score,
     scoreText: hasScore ? `${score}分` : text,
     level,
-    statusText: firstText(description, text),
+    statusText: getFirstText(description, text),
   }
 }
 
 /** What the result says of each dimension, in the order in which it came. */
-export function dimensionItemsOf({ dimensions, dimensionScores, dimensionNames, tendencies }: PersonalityResult) {
-  const described = Object.entries(dimensions).map(([key, value]) => {
-    const { dimensionCode, dimensionName, level, score, description } = membersOf(value)
-    const code = firstText(dimensionCode, key)
+export function getDimensionItems({ dimensions, dimensionScores, dimensionNames, tendencies }: PersonalityResult) {
+  const describedItems = Object.entries(dimensions).map(([key, value]) => {
+    const { dimensionCode, dimensionName, level, score, description } = toRecord(value)
+    const code = getFirstText(dimensionCode, key)
     const knownName = PERSONALITY_DIMENSION_NAMES[key] ?? PERSONALITY_DIMENSION_NAMES[code]
-    return itemOf(code, firstText(dimensionName, knownName, key), score, tendencyFromLevel(level), description)
+    return createDimensionItem(
+      code,
+      getFirstText(dimensionName, knownName, key),
+      score,
+      tendencyFromLevel(level),
+      description,
+    )
   })
-  if (described.length) return described
+  if (describedItems.length) return describedItems
 
-  const scored = Object.keys(dimensionScores)
-  return (scored.length ? scored : Object.keys(tendencies)).map((key) => {
+  const scoredKeys = Object.keys(dimensionScores)
+  return (scoredKeys.length ? scoredKeys : Object.keys(tendencies)).map((key) => {
     const score = dimensionScores[key]
-    const name = firstText(dimensionNames[key], PERSONALITY_DIMENSION_NAMES[key], key)
-    return itemOf(key, name, score, tendencies[key] || tendencyFromScore(score))
+    const name = getFirstText(dimensionNames[key], PERSONALITY_DIMENSION_NAMES[key], key)
+    return createDimensionItem(key, name, score, tendencies[key] || tendencyFromScore(score))
   })
 }

@@ -7,8 +7,8 @@ test.each([
   ['👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧', 1, ['👨‍👩‍👧👨‍👩‍👧…']],
   ['', 3, ['']],
 ])('%s in %i lines', (text, lines, wrapped) => {
-  const characters = new Intl.Segmenter()
-  expect(wrapText(text, 3, lines, (line) => [...characters.segment(line)].length)).toEqual(wrapped)
+  const segmenter = new Intl.Segmenter()
+  expect(wrapText(text, 3, lines, (line) => [...segmenter.segment(line)].length)).toEqual(wrapped)
 })
 
 test('the picture has everything in its place', async () => {
@@ -18,23 +18,23 @@ test('the picture has everything in its place', async () => {
   const items = (['high', 'medium', 'low'] as const).map((level) => ({ ...item, level }))
   await drawPoster(canvas, { petIcon: '獭', petName: '水獭', nickname: '漂', reason: '会漂'.repeat(60), items })
 
-  const c = canvas.getContext('2d')!
-  const colourAt = (x: number, y: number) => [...c.getImageData(x, y, 1, 1).data.slice(0, 3)]
+  const context = canvas.getContext('2d')!
+  const colourAt = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data.slice(0, 3)]
   expect([50, 272, 495].map((x) => colourAt(x, 680))).toEqual([
     [61, 187, 104],
     [245, 158, 11],
     [255, 93, 102],
   ])
   /** Width and height of what is written on a plain ground. */
-  const written = (x: number, y: number, width: number, height: number) => {
-    const { data } = c.getImageData(x, y, width, height)
+  const measureInk = (x: number, y: number, width: number, height: number) => {
+    const { data } = context.getImageData(x, y, width, height)
     const inked = Array.from({ length: width * height }, (_, i) => i).filter((i) => data[i * 4]! < 200)
     const [columns, rows] = [inked.map((i) => i % width), inked.map((i) => Math.floor(i / width))]
     return [columns, rows].map((all) => Math.max(...all) - Math.min(...all))
   }
-  const [, iconHeight] = written(330, 110, 90, 105)
+  const [, iconHeight] = measureInk(330, 110, 90, 105)
   expect(iconHeight).toBeGreaterThan(60)
-  const [reasonWidth, reasonHeight] = written(60, 425, 640, 112)
+  const [reasonWidth, reasonHeight] = measureInk(60, 425, 640, 112)
   expect(reasonWidth).toBeGreaterThan(560)
   expect(reasonWidth).toBeLessThanOrEqual(610)
   expect(reasonHeight).toBeGreaterThan(65)

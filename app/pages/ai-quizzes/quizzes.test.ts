@@ -45,25 +45,25 @@ const LOAD = { [`GET ${PATH}/loadProject`]: { code: 0, data: { survey: SURVEY } 
 const { setTimeout: wait } = window
 beforeEach(() => {
   // The talk goes ten times as fast.
-  vi.stubGlobal('setTimeout', (deed: () => void, milliseconds = 0, ...args: never[]) =>
-    wait(deed, milliseconds / 10, ...args),
+  vi.stubGlobal('setTimeout', (callback: () => void, milliseconds = 0, ...args: never[]) =>
+    wait(callback, milliseconds / 10, ...args),
   )
   localStorage.setItem('is_logged_in', 'true')
   localStorage.setItem('access_token', '"first"')
 })
 afterEach(() => void vi.unstubAllGlobals())
 
-const sees = (text: string | RegExp) => expect.poll(() => document.body.textContent).toMatch(text)
-const button = (name: string) => vi.waitFor(() => tapButton(name))
-const to = (calls: RecordedRequest[], path: string) => calls.filter((call) => call.path === `${PATH}/${path}`)
+const expectText = (text: string | RegExp) => expect.poll(() => document.body.textContent).toMatch(text)
+const tapWhenReady = (name: string) => vi.waitFor(() => tapButton(name))
+const findRequests = (calls: RecordedRequest[], path: string) => calls.filter((call) => call.path === `${PATH}/${path}`)
 
 /** The personality test has letters before its answers. */
 async function answerAll(letters = ['', '', '']) {
   const [a, b, c] = letters
   // The second tap of two quick ones belongs to the same question.
-  await button(`${a}甲`)
+  await tapWhenReady(`${a}甲`)
   await tapButton(`${b}乙`)
-  await button(`${b}丁`)
+  await tapWhenReady(`${b}丁`)
   await tapButton(`${a}丙`)
   await tapButton(`${b}丁`)
   await tapButton(`${c}戊`)
@@ -86,20 +86,20 @@ test('a failure at the end costs no answers, and only what is missing is asked f
   })
   mountPage(PetChoicePage)
   await answerAll()
-  await sees('提交失败，请重试')
-  expect(to(calls, 'loadProject')[0]!.query).toEqual({ projectId: 'omjgxG', answerId: '5', token: 'first' })
-  expect(to(calls, 'saveAnswer')[0]!.body).toMatchObject({ answer: { 1: 11, 2: [21, 23], 32: '😺' } })
+  await expectText('提交失败，请重试')
+  expect(findRequests(calls, 'loadProject')[0]!.query).toEqual({ projectId: 'omjgxG', answerId: '5', token: 'first' })
+  expect(findRequests(calls, 'saveAnswer')[0]!.body).toMatchObject({ answer: { 1: 11, 2: [21, 23], 32: '😺' } })
 
   // Meanwhile the sign-in was renewed.
   localStorage.setItem('access_token', '"a&b=c"')
   reply.save = { code: 0, data: { answerId: 9 } }
-  await button('重试')
-  await sees('推荐服务暂时不可用，请稍后再试')
+  await tapWhenReady('重试')
+  await expectText('推荐服务暂时不可用，请稍后再试')
   reply.advice = { code: 0, data: { advice: [{ name: '猫' }, {}, {}, { score: 0 }] } }
-  await button('重试')
-  await sees(/为您推荐.*猫.*95.*未知宠物.*90.*80/)
-  expect(to(calls, 'saveAnswer')).toHaveLength(2)
-  expect(to(calls, 'getAiAdvice').at(-1)!.query).toEqual({ surveyId: '7', answerId: '9', token: 'a&b=c' })
+  await tapWhenReady('重试')
+  await expectText(/为您推荐.*猫.*95.*未知宠物.*90.*80/)
+  expect(findRequests(calls, 'saveAnswer')).toHaveLength(2)
+  expect(findRequests(calls, 'getAiAdvice').at(-1)!.query).toEqual({ surveyId: '7', answerId: '9', token: 'a&b=c' })
 })
 
 test('the stack of cards goes round, and a short pull changes nothing', async () => {
@@ -110,34 +110,34 @@ test('the stack of cards goes round, and a short pull changes nothing', async ()
   })
   mountPage(PetChoicePage)
   await answerAll()
-  await sees('为您推荐')
+  await expectText('为您推荐')
   const top = () => document.querySelector<HTMLElement>('article:not([inert])')!
-  function pull(by: number) {
+  function swipe(by: number) {
     const at = (type: string, clientX: number) => new PointerEvent(type, { clientX, clientY: 0, pointerId: 1 })
     top().setPointerCapture = () => {}
     for (const event of [at('pointerdown', 200), at('pointermove', 200 + by), at('pointerup', 200 + by)])
       top().dispatchEvent(event)
     return expect.poll(() => top().querySelector('h3')!.textContent)
   }
-  await pull(-100).toBe('猫')
-  await pull(-101).toBe('狗')
-  await pull(101).toBe('猫')
-  await pull(101).toBe('兔')
-  await pull(-101).toBe('猫')
+  await swipe(-100).toBe('猫')
+  await swipe(-101).toBe('狗')
+  await swipe(101).toBe('猫')
+  await swipe(101).toBe('兔')
+  await swipe(-101).toBe('猫')
 })
 
 test('to begin anew stops what was being said, and asks the same questions without their answers', async () => {
   const calls = stubBackend(LOAD)
   mountPage(PersonalityPage)
-  await button('A 甲')
+  await tapWhenReady('A 甲')
   await tapButton('重新开始')
   // The second question, which was about to come, never does.
-  const said = new Set<string>()
-  const listener = new MutationObserver(() => said.add(document.querySelector('.talk .spoken')?.textContent ?? ''))
+  const messages = new Set<string>()
+  const listener = new MutationObserver(() => messages.add(document.querySelector('.talk .spoken')?.textContent ?? ''))
   listener.observe(document.body, { subtree: true, childList: true, characterData: true })
   await vi.waitUntil(() => document.querySelector('.answers'))
   listener.disconnect()
-  expect([...said]).toEqual(['嗨', '一'])
+  expect([...messages]).toEqual(['嗨', '一'])
   expect(document.querySelector('.chosen')).toBeNull()
   expect(document.body.textContent).toContain('第 1 / 3 题')
   expect(calls).toHaveLength(1)
@@ -152,18 +152,18 @@ test('a result that comes after a new beginning shows, but takes no new answers 
   })
   mountPage(PersonalityPage)
   await answerAll(['A ', 'B ', 'C '])
-  await sees('生成结果...')
+  await expectText('生成结果...')
   await tapButton('重新开始')
   send({ code: 0, data: '你很安静。' })
-  await sees(/专属性格宠物.*灵魂匹配已完成.*你很安静。/)
+  await expectText(/专属性格宠物.*灵魂匹配已完成.*你很安静。/)
   expect(simulatedPhone.shareCard()?.title).toBe('我的 PBTI 结果是：专属性格宠物')
 
   await tapButton('重新测试')
   await answerAll(['A ', 'B ', 'C '])
-  await sees('生成结果...')
+  await expectText('生成结果...')
   await tapButton('重新开始')
-  await button('A 甲')
+  await tapWhenReady('A 甲')
   send({ code: 0, data: '你很安静。' })
-  await sees('丙')
+  await expectText('丙')
   expect(document.body.textContent).not.toContain('你很安静。')
 })

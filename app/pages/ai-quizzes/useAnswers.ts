@@ -8,8 +8,8 @@ import { storage } from '../../shell/storage'
  * The questions, which of them it is the turn of, and what has been answered. That outlives the end of the app, not a
  * user who leaves.
  */
-export function useAnswers(quiz: string) {
-  const key = buildDraftKey(`quiz_${quiz}`)
+export function useAnswers(quizId: string) {
+  const key = buildDraftKey(`quiz_${quizId}`)
   const questions = shallowRef<SurveyQuestion[]>([])
   /** From 0; equals the number of questions once all are answered. */
   const currentStep = ref(0)
@@ -19,36 +19,37 @@ export function useAnswers(quiz: string) {
   const totalSteps = computed(() => questions.value.length)
   const currentQuestion = computed<SurveyQuestion | undefined>(() => questions.value[currentStep.value])
 
-  const chosen = computed(() => {
+  const selectedIds = computed(() => {
     const { id } = currentQuestion.value ?? {}
     return id === undefined ? [] : [userAnswers.value[id] ?? []].flat()
   })
-  const isOptionSelected = (id: SurveyOption['id']) => chosen.value.includes(id)
-  const canConfirmCheckbox = computed(() => currentQuestion.value?.type === 'Checkbox' && chosen.value.length > 0)
+  const isOptionSelected = (id: SurveyOption['id']) => selectedIds.value.includes(id)
+  const canConfirmCheckbox = computed(() => currentQuestion.value?.type === 'Checkbox' && selectedIds.value.length > 0)
 
   /** Chooses the one answer, or ticks one of several and takes the tick away again. */
-  function choose(optionId: SurveyOption['id']) {
+  function selectAnswer(optionId: SurveyOption['id']) {
     const { id, type } = currentQuestion.value!
     if (type === 'Radio') userAnswers.value[id] = optionId
-    else if (isOptionSelected(optionId)) userAnswers.value[id] = chosen.value.filter((one) => one !== optionId)
-    else userAnswers.value[id] = [...chosen.value, optionId]
+    else if (isOptionSelected(optionId))
+      userAnswers.value[id] = selectedIds.value.filter((selectedId) => selectedId !== optionId)
+    else userAnswers.value[id] = [...selectedIds.value, optionId]
   }
 
   /** What the user writes into a blank. */
-  const fillIn = (blankId: SurveyOption['id'], text: string) => void (userAnswers.value[blankId] = text)
+  const setFieldText = (blankId: SurveyOption['id'], text: string) => void (userAnswers.value[blankId] = text)
 
-  function begin(asked: SurveyQuestion[]) {
+  function startAnswering(newQuestions: SurveyQuestion[]) {
     const { answers = {}, step = 0 } = storage.get<{ answers: AnswersByQuestion; step: number }>(key) ?? {}
-    questions.value = asked
+    questions.value = newQuestions
     userAnswers.value = answers
-    currentStep.value = Math.min(step, asked.length)
+    currentStep.value = Math.min(step, newQuestions.length)
   }
-  const keep = () => storage.trySet(key, { answers: userAnswers.value, step: currentStep.value })
-  watch([userAnswers, currentStep], keep, { deep: true })
+  const saveDraft = () => storage.trySet(key, { answers: userAnswers.value, step: currentStep.value })
+  watch([userAnswers, currentStep], saveDraft, { deep: true })
   onUnload(() => storage.remove(key))
 
   /** The questions stay. */
-  function forgetAnswers() {
+  function clearAnswers() {
     currentStep.value = 0
     userAnswers.value = {}
   }
@@ -62,9 +63,9 @@ export function useAnswers(quiz: string) {
     hasAnswers,
     isOptionSelected,
     canConfirmCheckbox,
-    begin,
-    choose,
-    fillIn,
-    forgetAnswers,
+    startAnswering,
+    selectAnswer,
+    setFieldText,
+    clearAnswers,
   }
 }

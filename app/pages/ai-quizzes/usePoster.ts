@@ -11,7 +11,7 @@ export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, conte
   /** The newest picture's file. */
   const posterImage = ref('')
 
-  async function exportPicture(): Promise<string> {
+  async function createPictureFile(): Promise<string> {
     await drawPoster(canvas.value!, content())
     const picture = await new Promise<Blob | null>((done) => canvas.value!.toBlob(done, 'image/png'))
     if (!picture) throw new Error('canvasToTempFilePath:fail')
@@ -21,12 +21,12 @@ export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, conte
   async function generatePoster() {
     const endLoading = showLoading('生成图片...')
     try {
-      const file = await exportPicture()
+      const file = await createPictureFile()
       releaseFile(posterImage.value)
       posterImage.value = file
       posterVisible.value = true
-    } catch (failure) {
-      log('error', 'ai-quizzes', '生成分享图失败:', failure)
+    } catch (error) {
+      log('error', 'ai-quizzes', '生成分享图失败:', error)
       showToast({ title: '生成图片失败' })
     } finally {
       endLoading()
@@ -37,8 +37,8 @@ export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, conte
     try {
       await saveToAlbum(posterImage.value)
       showToast({ title: '已保存到相册', icon: 'success' })
-    } catch (failure) {
-      log('error', 'ai-quizzes', '保存图片失败:', failure)
+    } catch (error) {
+      log('error', 'ai-quizzes', '保存图片失败:', error)
       showToast({ title: '保存失败，请重试或手动保存' })
     }
   }

@@ -6,9 +6,9 @@ import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { useAnswers } from './useAnswers'
 import { useTypedMessage } from './useTypedMessage'
-import { useWhileOpen } from './useWhileOpen'
+import { useWaitWhileOpen } from './useWhileOpen'
 
-interface QuizScript<Told, Result extends object> {
+interface QuizOptions<Evaluation, Result extends object> {
   /** Where the answers go. */
   survey: { projectId: string; token?: string; agent?: string }
   greeting: () => string
@@ -20,43 +20,43 @@ interface QuizScript<Told, Result extends object> {
     evaluating: string
     /** For a refusal that does not explain itself, and for an answer without a result. */
     refused: string
-    nothing: string
+    noResult: string
   }
   /** Asks what follows from the answers. */
-  evaluate: (answerId: number | string) => Promise<ApiResponse<Told>>
+  evaluate: (answerId: number | string) => Promise<ApiResponse<Evaluation>>
   /** The result in what was told, if there is one. */
-  read: (told: Told) => Result | undefined
-  show: (result: Result) => void
+  parseResult: (evaluation: Evaluation) => Result | undefined
+  showResult: (result: Result) => void
   /** Nobody could say what follows. */
-  fail: (failure: unknown) => void
+  handleError: (error: unknown) => void
 }
 
 /** A conversation in which one question follows the other, up to the result. */
-export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Result>) {
-  const { survey, pauses, texts } = script
-  const { typeMessage, pause, silence, ...message } = useTypedMessage()
-  const { begin: beginAnswers, choose, forgetAnswers, ...answers } = useAnswers(survey.projectId)
+export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<Evaluation, Result>) {
+  const { survey, pauses, texts } = options
+  const { typeMessage, pause, clearMessage, ...message } = useTypedMessage()
+  const { startAnswering, selectAnswer, clearAnswers, ...answers } = useAnswers(survey.projectId)
   const { questions, currentStep, currentQuestion, userAnswers, hasAnswers, canConfirmCheckbox } = answers
-  const whileOpen = useWhileOpen()
+  const waitWhileOpen = useWaitWhileOpen()
 
   /** The assistant considers what was answered, or what comes of it. */
   const isThinking = ref(false)
   /** The first question has been asked. */
   const hasStartedAnswering = ref(false)
   /** Shown while the answers are thought about. */
-  const waitingFor = ref('')
+  const waitingText = ref('')
   /** There is no result yet, and the user can ask for it once more. */
-  const needsRetry = ref(false)
+  const canRetry = ref(false)
   /** Milliseconds since the epoch. */
   const startTime = ref(0)
   /** The answers that the backend has, and its name for them. */
-  let saved: { answers: AnswersByQuestion; id: number | string } | undefined
+  let savedAnswers: { answers: AnswersByQuestion; id: number | string } | undefined
   /** An answer was just given: a second tap belongs to the same question. */
-  let isMovingOn = false
+  let isChangingQuestion = false
 
   /** The questions have come. */
-  function begin(asked: SurveyQuestion[]) {
-    beginAnswers(asked)
+  function startQuiz(newQuestions: SurveyQuestion[]) {
+    startAnswering(newQuestions)
     startTime.value = Date.now()
     // When the app ended, all may have been answered already.
     void (currentQuestion.value ? startIntroduction() : submitAnswers())
@@ -64,7 +64,7 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
 
   async function startIntroduction() {
     await pause(pauses.greeting)
-    await typeMessage(script.greeting())
+    await typeMessage(options.greeting())
     await pause(pauses.first)
     await askQuestion()
     hasStartedAnswering.value = true
@@ -73,8 +73,8 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
   const askQuestion = () => typeMessage(currentQuestion.value?.title ?? '', { isQuestion: true })
 
   function selectOption(optionId: number | string) {
-    if (isMovingOn || !message.isTypingDone.value) return
-    choose(optionId)
+    if (isChangingQuestion || !message.isTypingDone.value) return
+    selectAnswer(optionId)
     if (currentQuestion.value?.type === 'Radio') void nextQuestion()
   }
 
@@ -84,10 +84,10 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
   }
 
   async function nextQuestion() {
-    if (isMovingOn) return
-    isMovingOn = isThinking.value = true
+    if (isChangingQuestion) return
+    isChangingQuestion = isThinking.value = true
     await pause(pauses.next)
-    isMovingOn = false
+    isChangingQuestion = false
     currentStep.value++
     if (!currentQuestion.value) return submitAnswers()
     await askQuestion()
@@ -95,74 +95,74 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
   }
 
   function prevQuestion() {
-    if (isMovingOn || !currentStep.value) return
+    if (isChangingQuestion || !currentStep.value) return
     currentStep.value--
     isThinking.value = false
     void askQuestion()
   }
 
   /** True once the backend has these answers. */
-  async function save(answer: AnswersByQuestion) {
-    if (saved?.answers === answer) return true
+  async function saveAnswers(answer: AnswersByQuestion) {
+    if (savedAnswers?.answers === answer) return true
     try {
-      const { token, ...where } = survey
-      const reply = await whileOpen(saveAnswer({ ...where, answer, startTime: startTime.value }, token))
+      const { token, ...target } = survey
+      const reply = await waitWhileOpen(saveAnswer({ ...target, answer, startTime: startTime.value }, token))
       const id = hasSucceeded(reply) && reply.data?.answerId
-      if (id) saved = { answers: answer, id }
+      if (id) savedAnswers = { answers: answer, id }
       else showToast({ title: getErrorMessage(hasSucceeded(reply) ? null : reply, '保存答案失败') })
       return !!id
-    } catch (failure) {
-      log('error', 'ai-quizzes', '保存答案失败:', failure)
+    } catch (error) {
+      log('error', 'ai-quizzes', '保存答案失败:', error)
       showToast({ title: getErrorOrOfflineMessage(null, '保存答案失败') })
       return false
     }
   }
 
   /** The result of the saved answers, or how to tell the user that there is none. */
-  async function evaluate(): Promise<{ result?: Result; complain?: () => void }> {
-    waitingFor.value = texts.evaluating
+  async function evaluate(): Promise<{ result?: Result; showError?: () => void }> {
+    waitingText.value = texts.evaluating
     try {
-      const reply = await whileOpen(script.evaluate(saved!.id))
-      const result = hasSucceeded(reply) && reply.data ? script.read(reply.data) : undefined
-      const reason = hasSucceeded(reply) ? texts.nothing : getErrorMessage(reply, texts.refused)
-      return result ? { result } : { complain: () => showToast({ title: reason }) }
-    } catch (failure) {
-      log('error', 'ai-quizzes', '获取结果失败:', failure)
-      return { complain: () => script.fail(failure) }
+      const reply = await waitWhileOpen(options.evaluate(savedAnswers!.id))
+      const result = hasSucceeded(reply) && reply.data ? options.parseResult(reply.data) : undefined
+      const reason = hasSucceeded(reply) ? texts.noResult : getErrorMessage(reply, texts.refused)
+      return result ? { result } : { showError: () => showToast({ title: reason }) }
+    } catch (error) {
+      log('error', 'ai-quizzes', '获取结果失败:', error)
+      return { showError: () => options.handleError(error) }
     } finally {
-      waitingFor.value = ''
+      waitingText.value = ''
     }
   }
 
   /** Asked once more after a failure, it goes on where it had stopped. */
   async function submitAnswers() {
-    const sent = userAnswers.value
-    needsRetry.value = false
+    const submittedAnswers = userAnswers.value
+    canRetry.value = false
     isThinking.value = true
     await typeMessage(texts.sending)
-    const isSaved = await save(sent)
-    const { result, complain } = isSaved ? await evaluate() : {}
+    const isSaved = await saveAnswers(submittedAnswers)
+    const { result, showError } = isSaved ? await evaluate() : {}
 
     // Who has begun anew meanwhile sees the result all the same, unless new answers would be lost by that.
-    const isCurrent = sent === userAnswers.value
+    const isCurrent = submittedAnswers === userAnswers.value
     if (!isCurrent && (!result || hasAnswers.value)) return
     isThinking.value = false
     if (result) {
-      userAnswers.value = sent
+      userAnswers.value = submittedAnswers
       currentStep.value = questions.value.length
-      return script.show(result)
+      return options.showResult(result)
     }
-    complain?.()
-    needsRetry.value = true
+    showError?.()
+    canRetry.value = true
     void typeMessage(isSaved ? '回答都收到了，只是结果还没有出来。' : '提交失败，请重试。你的回答都还在。')
   }
 
   /** Begins anew with the same questions. */
   function resetSelection() {
-    silence()
-    forgetAnswers()
-    isMovingOn = isThinking.value = hasStartedAnswering.value = needsRetry.value = false
-    waitingFor.value = ''
+    clearMessage()
+    clearAnswers()
+    isChangingQuestion = isThinking.value = hasStartedAnswering.value = canRetry.value = false
+    waitingText.value = ''
     void startIntroduction()
   }
 
@@ -170,13 +170,13 @@ export function useQuiz<Told, Result extends object>(script: QuizScript<Told, Re
     ...message,
     ...answers,
     typeMessage,
-    silence,
+    clearMessage,
     startTime,
     isThinking,
     hasStartedAnswering,
-    waitingFor,
-    needsRetry,
-    begin,
+    waitingText,
+    canRetry,
+    startQuiz,
     selectOption,
     handleCheckboxConfirm,
     nextQuestion,

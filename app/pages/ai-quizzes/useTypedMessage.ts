@@ -1,8 +1,8 @@
 import { onScopeDispose, ref } from 'vue'
 import { splitCharacters } from '../../data/general/characters'
 
-const PER_CHARACTER = 50
-const AFTER_MESSAGE = 500
+const CHARACTER_DELAY_MS = 50
+const MESSAGE_PAUSE_MS = 500
 
 /**
  * What the assistant says, character by character. A conversation reads like a script: `await typeMessage(…)`, then
@@ -16,36 +16,36 @@ export function useTypedMessage() {
   /** A question has been asked to its end. */
   const isTypingDone = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
-  let isOver = false
+  let isClosed = false
 
   function pause(milliseconds: number): Promise<void> {
     clearTimeout(timer)
-    return new Promise((goOn) => void (isOver || (timer = setTimeout(goOn, milliseconds))))
+    return new Promise((resolve) => void (isClosed || (timer = setTimeout(resolve, milliseconds))))
   }
 
   /** Resolves a moment after the last character. Only a question waits for an answer. */
   async function typeMessage(text: string, { isQuestion = false } = {}): Promise<void> {
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+    const hasReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
     isTypingDone.value = false
     currentMessage.value = text
     displayMessage.value = ''
-    for (const character of isCalm ? [text] : splitCharacters(text)) {
+    for (const character of hasReducedMotion ? [text] : splitCharacters(text)) {
       displayMessage.value += character
-      await pause(PER_CHARACTER)
+      await pause(CHARACTER_DELAY_MS)
     }
     isTypingDone.value = isQuestion
-    await pause(AFTER_MESSAGE)
+    await pause(MESSAGE_PAUSE_MS)
   }
 
-  function silence(): void {
+  function clearMessage(): void {
     clearTimeout(timer)
     isTypingDone.value = false
     currentMessage.value = displayMessage.value = ''
   }
 
   onScopeDispose(() => {
-    isOver = true
+    isClosed = true
     clearTimeout(timer)
   })
-  return { currentMessage, displayMessage, isTypingDone, typeMessage, pause, silence }
+  return { currentMessage, displayMessage, isTypingDone, typeMessage, pause, clearMessage }
 }

@@ -1,14 +1,14 @@
 import { onScopeDispose } from 'vue'
 
 /** Waits for an answer as long as the page is open; of what comes later nothing follows. */
-export function useWhileOpen() {
+export function useWaitWhileOpen() {
   let isOpen = true
   onScopeDispose(() => (isOpen = false))
-  return <Answer>(call: Promise<Answer>): Promise<Answer> =>
+  return <Result>(promise: Promise<Result>): Promise<Result> =>
     new Promise((resolve, reject) =>
-      call.then(
-        (answer) => void (isOpen && resolve(answer)),
-        (failure) => void (isOpen && reject(failure)),
+      promise.then(
+        (result) => void (isOpen && resolve(result)),
+        (error) => void (isOpen && reject(error)),
       ),
     )
 }

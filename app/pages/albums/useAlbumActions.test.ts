@@ -3,7 +3,7 @@ import { saveLoginData } from '../../services/session'
 import { stubBackend } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
 import { useAlbumActions } from './useAlbumActions'
-import { useAlbums } from './useAlbums'
+import { useAlbumStore } from './useAlbums'
 
 beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b' }))
 
@@ -16,18 +16,18 @@ it('shows a new title that was saved although its reply was lost', async () => {
       return new Error('connection lost')
     },
   })
-  let store!: ReturnType<typeof useAlbums>
+  let store!: ReturnType<typeof useAlbumStore>
   let actions!: ReturnType<typeof useAlbumActions>
   const setup = () => {
-    store = useAlbums('7')
+    store = useAlbumStore('7')
     actions = useAlbumActions('7', store)
     return () => null
   }
   mountPage({ setup })
   await vi.waitFor(() => expect(actions).toBeTruthy())
   await store.albums.refresh()
-  actions.rename(album)
-  await actions.save('花园')
+  actions.openRenameDialog(album)
+  await actions.saveAlbum('花园')
   expect(actions.dialog.visible).toBe(true)
   await expect.poll(() => store.albums.items.value[0].title).toBe('花园')
 })

@@ -3,37 +3,38 @@ import { sendAndGetError } from '../../composables/send-or-show-error'
 import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/pets/album'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast, useAskUser } from '../../shell/overlays'
-import type { Albums } from './useAlbums'
+import type { AlbumStore } from './useAlbums'
 
-const CREATION = { title: '创建相册', subtitle: '为你的宠物记录美好瞬间', confirmText: '创建', initialValue: '' }
+const CREATE_DIALOG = { title: '创建相册', subtitle: '为你的宠物记录美好瞬间', confirmText: '创建', initialValue: '' }
 
-/** Makes, renames and deletes albums. */
-export function useAlbumActions(petId: string, { albums }: Albums) {
+/** Creates, renames and deletes the albums of a pet. */
+export function useAlbumActions(petId: string, { albums }: AlbumStore) {
   const askUser = useAskUser()
-  const { run: save, isRunning: loading } = oneAtATime(async (title: string): Promise<void> => {
-    const album = renamed
-    const trouble = await (album
+  const { run: saveAlbum, isRunning: loading } = oneAtATime(async (title: string): Promise<void> => {
+    const album = editedAlbum
+    const errorMessage = await (album
       ? sendAndGetError(() => updateAlbum(album, { title }), { failed: '更新失败' })
       : sendAndGetError(() => createAlbum(petId, title), { failed: '创建失败' }))
-    if (trouble === null && album) albums.change(album.id, { title })
+    if (errorMessage === null && album) albums.change(album.id, { title })
     // Another phone may have changed or deleted the album. After a lost reply, the change may have been saved.
     const refreshed = albums.refresh()
-    if (trouble === null && !album) await refreshed
-    // The name stays where it was typed until it is kept.
-    if (trouble !== null) return showToast({ title: trouble })
+    if (errorMessage === null && !album) await refreshed
+    // After an error, the dialog stays open with the entered title, so that the user can try again.
+    if (errorMessage !== null) return showToast({ title: errorMessage })
     dialog.visible = false
     showToast({ title: album ? '更新成功' : '创建成功', icon: 'success' })
   })
-  /** For `EditModal`. */
-  const dialog = reactive({ ...CREATION, visible: false, loading })
-  let renamed: PetAlbum | undefined
+  /** The props of the `EditModal` for a new album or a new title. */
+  const dialog = reactive({ ...CREATE_DIALOG, visible: false, loading })
+  /** The album that is being renamed, or undefined for a new album. */
+  let editedAlbum: PetAlbum | undefined
 
-  function create() {
-    renamed = undefined
-    Object.assign(dialog, CREATION, { visible: true })
+  function openCreateDialog() {
+    editedAlbum = undefined
+    Object.assign(dialog, CREATE_DIALOG, { visible: true })
   }
-  function rename(album: PetAlbum) {
-    renamed = album
+  function openRenameDialog(album: PetAlbum) {
+    editedAlbum = album
     const { title: initialValue } = album
     Object.assign(dialog, {
       title: '编辑相册',
@@ -44,8 +45,8 @@ export function useAlbumActions(petId: string, { albums }: Albums) {
     })
   }
 
-  async function remove({ id }: PetAlbum) {
-    const isGone = await askUser({
+  async function removeAlbum({ id }: PetAlbum) {
+    const isDeleted = await askUser({
       title: '删除相册',
       content: '确定要删除这个相册吗？相册内的照片也会被删除。',
       icon: 'ri:folder-reduce-line',
@@ -54,10 +55,10 @@ export function useAlbumActions(petId: string, { albums }: Albums) {
       operation: () => deleteAlbum(id),
       failed: '删除失败',
     })
-    if (!isGone) return
+    if (!isDeleted) return
     albums.remove(id)
     showToast({ title: '删除成功', icon: 'success' })
   }
 
-  return { dialog, create, rename, save, remove }
+  return { dialog, openCreateDialog, openRenameDialog, saveAlbum, removeAlbum }
 }

@@ -5,142 +5,151 @@ import { getCoverUrl, listAlbums, listPhotos, type PetAlbum, type PetPhoto } fro
 import { createResponseCache } from '../../services/response-cache'
 import { onShow } from '../../shell/page'
 
-/** Photos that are asked for at a time: a finger goes through fewer faster than they come. */
-const PAGE = 100
-/** Photos that fill the screen. Small albums are asked for side by side until there are so many. */
-const SCREEN = 30
+/**
+ * Number of photos that are requested at a time. Users scroll through photos quickly and would have to wait for smaller
+ * pages.
+ */
+const PAGE_SIZE = 100
+/** Number of photos that fill the screen. If albums are small, several are loaded at the same time to get this many. */
+const PHOTOS_PER_SCREEN = 30
 
 /**
- * A pet's albums, each with the photos loaded so far, and those on show: of one album, or of all in their order. The
- * photos of all are shown as far as none is missing in between.
+ * Loads the albums of a pet and their photos. `visibleList` contains the photos of the selected album, or of all albums
+ * one after the other.
  */
-export function useAlbums(petId: string) {
+export function useAlbumStore(petId: string) {
   const albums = usePagedList<PetAlbum>((page) => listAlbums(petId, page), {
     pageSize: 100,
     cache: createResponseCache(`pet_albums_${petId}`),
   })
 
   const photosByAlbum = shallowReactive(new Map<string, PagedList<PetPhoto>>())
-  const photosIn = (albumId: number) => photosByAlbum.get(String(albumId))!
+  /** Returns the photos of an album as a paged list. */
+  const getPhotoList = (albumId: number) => photosByAlbum.get(String(albumId))!
   const scope = getCurrentScope()!
-  function openAlbum({ id }: PetAlbum) {
+  function createPhotoList({ id }: PetAlbum) {
     const photos = scope.run(() =>
       usePagedList<PetPhoto>((page) => listPhotos(id, page), {
-        pageSize: PAGE,
+        pageSize: PAGE_SIZE,
         cache: createResponseCache(`album_photos_${id}`),
       }),
     )!
     photosByAlbum.set(String(id), photos)
   }
 
-  /** Null: all albums. */
-  const selectedId = ref<number | null>(null)
-  const selected = computed(() => albums.items.value.find(({ id }) => id === selectedId.value))
-  const shown = computed(() => (selected.value ? [selected.value] : albums.items.value))
-  const lists = computed(() => shown.value.map(({ id }) => photosIn(id)))
+  /** The id of the selected album, or null for all albums. */
+  const selectedAlbumId = ref<number | null>(null)
+  const selectedAlbum = computed(() => albums.items.value.find(({ id }) => id === selectedAlbumId.value))
+  const visibleAlbums = computed(() => (selectedAlbum.value ? [selectedAlbum.value] : albums.items.value))
+  const photoLists = computed(() => visibleAlbums.value.map(({ id }) => getPhotoList(id)))
 
-  /** Nobody has needed its photos yet. */
-  const isUnasked = ({ id }: PetAlbum) => {
-    const { isKnown, isLoading, errorMessage: trouble } = photosIn(id)
-    return !isKnown.value && !isLoading.value && !trouble.value
+  /** Whether the photos of an album have never been requested. */
+  const isNotRequested = ({ id }: PetAlbum) => {
+    const { isKnown, isLoading, errorMessage } = getPhotoList(id)
+    return !isKnown.value && !isLoading.value && !errorMessage.value
   }
-  /** Before its photos have come the album itself tells how many there are, if it does. */
-  const countOf = (album: PetAlbum) =>
-    photosIn(album.id).isKnown.value ? photosIn(album.id).total.value : (album.photoCount ?? 0)
-  const isEmpty = (album: PetAlbum) =>
-    (photosIn(album.id).isKnown.value || album.photoCount !== undefined) && !countOf(album)
-  const isComing = (album: PetAlbum) => isUnasked(album) && !isEmpty(album)
+  /**
+   * Returns the number of photos in an album. While they are not loaded, the number comes from the album itself, but
+   * not all backends return it there. It is 0 then.
+   */
+  const getPhotoCount = (album: PetAlbum) =>
+    getPhotoList(album.id).isKnown.value ? getPhotoList(album.id).total.value : (album.photoCount ?? 0)
+  const isAlbumEmpty = (album: PetAlbum) =>
+    (getPhotoList(album.id).isKnown.value || album.photoCount !== undefined) && !getPhotoCount(album)
+  const needsLoading = (album: PetAlbum) => isNotRequested(album) && !isAlbumEmpty(album)
 
-  /** Asks for the photos of the next albums, side by side: as many as fill a page. */
-  function askForNext() {
+  /** Requests the photos of the next albums at the same time, as many albums as fill the screen. */
+  function loadNextAlbums() {
     let count = 0
-    for (const album of shown.value.filter(isComing)) {
-      if (count >= SCREEN) return
-      void photosIn(album.id).refresh()
-      count += countOf(album)
+    for (const album of visibleAlbums.value.filter(needsLoading)) {
+      if (count >= PHOTOS_PER_SCREEN) return
+      void getPhotoList(album.id).refresh()
+      count += getPhotoCount(album)
     }
   }
   watch(
     albums.items,
-    (now) => {
-      // The selected album may have been deleted, also by another phone.
-      if (!selected.value) selectedId.value = null
-      now.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(openAlbum)
-      if (now.every((album) => isUnasked(album))) askForNext()
+    (newAlbums) => {
+      // The selected album may have been deleted, perhaps on another phone.
+      if (!selectedAlbum.value) selectedAlbumId.value = null
+      newAlbums.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(createPhotoList)
+      if (newAlbums.every((album) => isNotRequested(album))) loadNextAlbums()
     },
     { flush: 'sync' },
   )
-  watch(selected, askForNext)
+  watch(selectedAlbum, loadNextAlbums)
 
-  // Other phones may have changed them meanwhile.
-  onShow(() => shown.value.filter((album) => !isUnasked(album)).forEach(({ id }) => void photosIn(id).refresh()))
+  // Other phones may have added or deleted photos in the meantime.
+  onShow(() =>
+    visibleAlbums.value.filter((album) => !isNotRequested(album)).forEach(({ id }) => void getPhotoList(id).refresh()),
+  )
 
-  function isMissing(album: PetAlbum) {
-    const {
-      isLoading,
-      isKnown,
-      items,
-      total,
-      hasMore,
-      errorMessage: trouble,
-      loadMoreError: troubleWithMore,
-    } = photosIn(album.id)
-    if (isComing(album)) return true
-    if (trouble.value || troubleWithMore.value) return false
+  /** Whether more photos of an album will be loaded. False after an error. */
+  function hasMissingPhotos(album: PetAlbum) {
+    const { isLoading, isKnown, items, total, hasMore, errorMessage, loadMoreError } = getPhotoList(album.id)
+    if (needsLoading(album)) return true
+    if (errorMessage.value || loadMoreError.value) return false
     return isLoading.value ? !isKnown.value || items.value.length < total.value : hasMore.value
   }
+  /** The loaded photos. They end with the first incomplete album, so that no photos appear between others later. */
   const photos = computed(() => {
-    const whole = shown.value.findIndex(isMissing)
-    return lists.value.slice(0, whole < 0 ? undefined : whole + 1).flatMap(({ items }) => items.value)
+    const incompleteIndex = visibleAlbums.value.findIndex(hasMissingPhotos)
+    return photoLists.value
+      .slice(0, incompleteIndex < 0 ? undefined : incompleteIndex + 1)
+      .flatMap(({ items }) => items.value)
   })
 
-  const unfinished = computed(() => shown.value.filter((album) => isComing(album) || photosIn(album.id).hasMore.value))
-  const troubled = computed(() => lists.value.filter(({ errorMessage: trouble }) => trouble.value))
-  /** The photos on show as one list. */
-  const view = {
+  const incompleteAlbums = computed(() =>
+    visibleAlbums.value.filter((album) => needsLoading(album) || getPhotoList(album.id).hasMore.value),
+  )
+  const failedLists = computed(() => photoLists.value.filter(({ errorMessage }) => errorMessage.value))
+  /** The photos of all visible albums. It has the same members as a list from `usePagedList`. */
+  const visibleList = {
     photos,
-    total: computed(() => shown.value.reduce((sum, album) => sum + countOf(album), 0)),
+    total: computed(() => visibleAlbums.value.reduce((sum, album) => sum + getPhotoCount(album), 0)),
     isKnown: computed(
       () =>
         !!photos.value.length ||
-        shown.value.every(
-          (album) => isEmpty(album) || photosIn(album.id).isKnown.value || photosIn(album.id).errorMessage.value,
+        visibleAlbums.value.every(
+          (album) =>
+            isAlbumEmpty(album) || getPhotoList(album.id).isKnown.value || getPhotoList(album.id).errorMessage.value,
         ),
     ),
-    isLoading: computed(() => lists.value.some(({ isLoading }) => isLoading.value)),
-    isLoadingMore: computed(() => lists.value.some(({ isLoadingMore }) => isLoadingMore.value)),
-    hasMore: computed(() => unfinished.value.length > 0),
-    errorMessage: computed(() => troubled.value[0]?.errorMessage.value ?? ''),
+    isLoading: computed(() => photoLists.value.some(({ isLoading }) => isLoading.value)),
+    isLoadingMore: computed(() => photoLists.value.some(({ isLoadingMore }) => isLoadingMore.value)),
+    hasMore: computed(() => incompleteAlbums.value.length > 0),
+    errorMessage: computed(() => failedLists.value[0]?.errorMessage.value ?? ''),
     loadMoreError: computed(() => {
-      const [next] = unfinished.value
-      return next ? photosIn(next.id).loadMoreError.value : ''
+      const [nextAlbum] = incompleteAlbums.value
+      return nextAlbum ? getPhotoList(nextAlbum.id).loadMoreError.value : ''
     }),
-    refresh: () => Promise.all(troubled.value.map((list) => list.refresh())),
+    refresh: () => Promise.all(failedLists.value.map((list) => list.refresh())),
     async loadMore() {
-      const [next] = unfinished.value
-      if (!next) return false
-      if (!isComing(next)) return photosIn(next.id).loadMore()
-      askForNext()
+      const [nextAlbum] = incompleteAlbums.value
+      if (!nextAlbum) return false
+      if (!needsLoading(nextAlbum)) return getPhotoList(nextAlbum.id).loadMore()
+      loadNextAlbums()
       return true
     },
   }
-  useAutoRetry(() => view)
+  useAutoRetry(() => visibleList)
 
   return {
     albums,
-    photosIn,
-    selectedId,
-    selected,
-    view,
-    countOf,
-    countOfAll: computed(() => albums.items.value.reduce((sum, album) => sum + countOf(album), 0)),
-    cover: (album: PetAlbum) => (isEmpty(album) ? '' : getCoverUrl(album, photosIn(album.id).items.value)),
-    /** The backend no longer has it there. */
-    drop({ id, albumId }: PetPhoto) {
-      photosIn(albumId)?.remove(id)
+    getPhotoList,
+    selectedAlbumId,
+    selectedAlbum,
+    visibleList,
+    getPhotoCount,
+    totalPhotoCount: computed(() => albums.items.value.reduce((sum, album) => sum + getPhotoCount(album), 0)),
+    getAlbumCover: (album: PetAlbum) =>
+      isAlbumEmpty(album) ? '' : getCoverUrl(album, getPhotoList(album.id).items.value),
+    /** Removes a photo from the list of its album. Call this after the backend has deleted or moved the photo. */
+    removeFromList({ id, albumId }: PetPhoto) {
+      getPhotoList(albumId)?.remove(id)
       const isCover = albums.items.value.some((album) => album.id === albumId && album.coverPhotoId === id)
       if (isCover) albums.change(albumId, { coverPhotoId: null, coverUrl: '' })
     },
   }
 }
-export type Albums = ReturnType<typeof useAlbums>
+export type AlbumStore = ReturnType<typeof useAlbumStore>

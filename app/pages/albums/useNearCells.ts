@@ -1,61 +1,62 @@
 import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
 import { nextFrame } from '../../shell/next-frame'
 
-/** px above and below the screen that are drawn before anybody gets there. */
-const AHEAD = 300
-/** Cells that are drawn until the grid has been measured. */
-const FIRST = 30
+/** Distance in px above and below the screen in which cells are drawn in advance. */
+const DRAW_DISTANCE = 300
+/** Number of cells that are drawn until the size of the grid is known. */
+const INITIAL_CELLS = 30
 
 /**
- * Of a grid with thousands of equal cells only the rows near the screen are worth drawing. Tells which cells these are,
- * and the padding that stands in for the others. `head` cells at the beginning are drawn together or not at all.
+ * Returns which cells of a grid should be drawn, and the padding that replaces the others. Only the rows near the
+ * screen are drawn, because the grid can have thousands of cells. All cells have the same size. The first
+ * `getHeadCount()` cells are always drawn together.
  */
-export function useNearCells(
+export function useVisibleCells(
   grid: Readonly<Ref<HTMLElement | null>>,
-  { count, head }: { count: () => number; head: () => number },
+  { getCellCount, getHeadCount }: { getCellCount: () => number; getHeadCount: () => number },
 ) {
   const columns = ref(1)
-  /** px from one row to the next. */
-  const step = ref(0)
+  /** Distance in px between the tops of two rows. */
+  const rowDistance = ref(0)
   const firstRow = ref(0)
   const lastRow = ref(0)
 
-  function look() {
+  function updateVisibleRows() {
     const { top, height } = grid.value!.getBoundingClientRect()
-    // A page below another one keeps its place.
+    // The grid has no height while another page covers this one. The visible rows stay the same then.
     if (!height) return
-    firstRow.value = Math.max(0, Math.floor((-top - AHEAD) / step.value))
-    lastRow.value = Math.ceil((window.innerHeight + AHEAD - top) / step.value)
+    firstRow.value = Math.max(0, Math.floor((-top - DRAW_DISTANCE) / rowDistance.value))
+    lastRow.value = Math.ceil((window.innerHeight + DRAW_DISTANCE - top) / rowDistance.value)
   }
-  function measure() {
+  function measureGrid() {
     const { gridTemplateColumns, rowGap } = getComputedStyle(grid.value!)
     const { height } = grid.value!.lastElementChild!.getBoundingClientRect()
     if (!height) return
     columns.value = gridTemplateColumns.split(' ').length
-    step.value = height + Number.parseFloat(rowGap)
-    look()
+    rowDistance.value = height + Number.parseFloat(rowGap)
+    updateVisibleRows()
   }
 
-  /** By then the layout is known. */
-  const scrolled = () => void nextFrame().then(() => grid.value && look())
+  /** Waits for the next frame, because reading sizes earlier would make the browser compute the layout twice. */
+  const updateAfterScroll = () => void nextFrame().then(() => grid.value && updateVisibleRows())
 
-  const resized = new ResizeObserver(measure)
+  const resizeObserver = new ResizeObserver(measureGrid)
   onMounted(() => {
-    resized.observe(grid.value!)
-    // Whatever it is that scrolls.
-    document.addEventListener('scroll', scrolled, { capture: true, passive: true })
+    resizeObserver.observe(grid.value!)
+    // Any element around the grid can be the one that scrolls.
+    document.addEventListener('scroll', updateAfterScroll, { capture: true, passive: true })
   })
   onBeforeUnmount(() => {
-    resized.disconnect()
-    document.removeEventListener('scroll', scrolled, { capture: true })
+    resizeObserver.disconnect()
+    document.removeEventListener('scroll', updateAfterScroll, { capture: true })
   })
 
   return computed(() => {
-    if (!step.value) return { from: 0, to: FIRST, padding: '0' }
-    const rows = Math.ceil(count() / columns.value)
+    if (!rowDistance.value) return { from: 0, to: INITIAL_CELLS, padding: '0' }
+    const rows = Math.ceil(getCellCount() / columns.value)
     const last = Math.min(rows, lastRow.value)
-    const first = firstRow.value * columns.value < head() ? 0 : Math.min(firstRow.value, last - 1)
-    const padding = `${first * step.value}px 0 ${(rows - last) * step.value}px`
+    const first = firstRow.value * columns.value < getHeadCount() ? 0 : Math.min(firstRow.value, last - 1)
+    const padding = `${first * rowDistance.value}px 0 ${(rows - last) * rowDistance.value}px`
     return { from: first * columns.value, to: last * columns.value, padding }
   })
 }

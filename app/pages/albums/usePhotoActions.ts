@@ -3,81 +3,98 @@ import { sendOrShowError } from '../../composables/send-or-show-error'
 import { deletePhoto, movePhotos, updateAlbum, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { hasSucceeded } from '../../services/reply'
 import { showToast, useAskUser } from '../../shell/overlays'
-import type { Albums } from './useAlbums'
+import type { AlbumStore } from './useAlbums'
 
 const DELETION = { title: '删除照片', icon: 'ri:delete-bin-line', confirmText: '删除', theme: 'error' } as const
 
-/** What can be done with one photo, or with several that the user has marked. */
-export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) {
+/** Deletes or moves photos, or makes one the cover of its album. The user can mark several photos. */
+export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeFromList }: AlbumStore) {
   const askUser = useAskUser()
 
   const isSelecting = ref(false)
-  /** In the order in which they were tapped. */
-  const marked = ref<PetPhoto[]>([])
-  const isMarked = ({ id }: PetPhoto) => marked.value.some((one) => one.id === id)
-  const unmark = ({ id }: PetPhoto) => void (marked.value = marked.value.filter((one) => one.id !== id))
-  const mark = (photo: PetPhoto) => (isMarked(photo) ? unmark(photo) : void marked.value.push(photo))
-  function select(on: boolean) {
-    isSelecting.value = on
-    marked.value = []
+  /** The marked photos, in the order in which the user has tapped them. */
+  const markedPhotos = ref<PetPhoto[]>([])
+  const isMarked = ({ id }: PetPhoto) => markedPhotos.value.some((photo) => photo.id === id)
+  const unmarkPhoto = ({ id }: PetPhoto) =>
+    void (markedPhotos.value = markedPhotos.value.filter((photo) => photo.id !== id))
+  const toggleMark = (photo: PetPhoto) => (isMarked(photo) ? unmarkPhoto(photo) : void markedPhotos.value.push(photo))
+  /** Starts or ends the mode in which a tap marks a photo. */
+  function setSelecting(isOn: boolean) {
+    isSelecting.value = isOn
+    markedPhotos.value = []
   }
-  watch(selectedId, () => select(false))
+  watch(selectedAlbumId, () => setSelecting(false))
 
-  function hasMarked(): boolean {
-    if (!marked.value.length) showToast({ title: '请先选择照片' })
-    return marked.value.length > 0
+  /** Returns whether any photo is marked. If not, asks the user to mark one. */
+  function checkMarkedPhotos(): boolean {
+    if (!markedPhotos.value.length) showToast({ title: '请先选择照片' })
+    return markedPhotos.value.length > 0
   }
 
-  async function remove(photo: PetPhoto): Promise<boolean> {
+  /** Deletes a photo after asking the user. Returns whether it was deleted. */
+  async function removePhoto(photo: PetPhoto): Promise<boolean> {
     const content = '确定要删除这张照片吗？'
-    const isGone = await askUser({ ...DELETION, content, operation: () => deletePhoto(photo.id), failed: '删除失败' })
-    if (!isGone) return false
-    drop(photo)
+    const isDeleted = await askUser({
+      ...DELETION,
+      content,
+      operation: () => deletePhoto(photo.id),
+      failed: '删除失败',
+    })
+    if (!isDeleted) return false
+    removeFromList(photo)
     showToast({ title: '删除成功', icon: 'success' })
     return true
   }
 
-  /** One after the other: what is gone has left the screen when the next one fails. */
-  async function deleteMarked() {
-    for (const photo of [...marked.value]) {
+  /**
+   * Deletes the marked photos one after the other. If this fails, the photos that were already deleted have
+   * disappeared.
+   */
+  async function deleteMarkedPhotos() {
+    for (const photo of [...markedPhotos.value]) {
       const reply = await deletePhoto(photo.id)
       if (!hasSucceeded(reply)) return reply
-      drop(photo)
-      unmark(photo)
+      removeFromList(photo)
+      unmarkPhoto(photo)
     }
   }
-  async function removeMarked() {
-    if (!hasMarked()) return
-    const content = `确定要删除选中的 ${marked.value.length} 张照片吗？`
-    if (!(await askUser({ ...DELETION, content, operation: deleteMarked, failed: '删除失败' }))) return
-    select(false)
+  /** Deletes the marked photos after asking the user. */
+  async function removeMarkedPhotos() {
+    if (!checkMarkedPhotos()) return
+    const content = `确定要删除选中的 ${markedPhotos.value.length} 张照片吗？`
+    if (!(await askUser({ ...DELETION, content, operation: deleteMarkedPhotos, failed: '删除失败' }))) return
+    setSelecting(false)
     showToast({ title: '删除成功', icon: 'success' })
   }
 
-  const isMoving = ref(false)
-  const targets = computed(() => albums.items.value.filter(({ id, isAuto }) => !isAuto && id !== selectedId.value))
-  async function moveTo(target: PetAlbum) {
-    const photos = marked.value
+  const isMoveSheetOpen = ref(false)
+  const targetAlbums = computed(() =>
+    albums.items.value.filter(({ id, isAuto }) => !isAuto && id !== selectedAlbumId.value),
+  )
+  async function moveMarkedPhotos(targetAlbum: PetAlbum) {
+    const photos = markedPhotos.value
     const ids = photos.map(({ id }) => id)
-    if (!(await sendOrShowError(() => movePhotos(ids, target.id), { loading: '迁移中...', failed: '迁移失败' })))
-      // Another phone may have deleted the album, which is then no longer on offer.
+    if (!(await sendOrShowError(() => movePhotos(ids, targetAlbum.id), { loading: '迁移中...', failed: '迁移失败' })))
+      // Another phone may have deleted the album. After this refresh it can no longer be chosen.
       return void albums.refresh()
-    const newcomers = photos.filter(({ albumId }) => albumId !== target.id)
-    newcomers.forEach(drop)
-    isMoving.value = false
-    select(false)
-    const there = photosIn(target.id)
-    const before = there.total.value
-    // Another phone may have deleted some of them.
-    const lost = (await there.refresh()) ? Math.max(0, before + newcomers.length - there.total.value) : 0
-    showToast({ title: `已迁移 ${photos.length - lost} 张照片` })
+    const movedPhotos = photos.filter(({ albumId }) => albumId !== targetAlbum.id)
+    movedPhotos.forEach(removeFromList)
+    isMoveSheetOpen.value = false
+    setSelecting(false)
+    const targetPhotos = getPhotoList(targetAlbum.id)
+    const previousCount = targetPhotos.total.value
+    // Another phone may have deleted some of the photos. They are not counted.
+    const missingCount = (await targetPhotos.refresh())
+      ? Math.max(0, previousCount + movedPhotos.length - targetPhotos.total.value)
+      : 0
+    showToast({ title: `已迁移 ${photos.length - missingCount} 张照片` })
   }
 
-  async function setCover({ id, albumId, photoUrl }: PetPhoto) {
-    const album = albums.items.value.find((one) => one.id === albumId)
+  async function setAlbumCover({ id, albumId, photoUrl }: PetPhoto) {
+    const album = albums.items.value.find((item) => item.id === albumId)
     if (!album) return showToast({ title: '请先选择相册' })
-    const change = () => updateAlbum(album, { coverPhotoId: id })
-    const isSet = await sendOrShowError(change, { loading: '设置中...', failed: '设置失败' })
+    const sendCover = () => updateAlbum(album, { coverPhotoId: id })
+    const isSet = await sendOrShowError(sendCover, { loading: '设置中...', failed: '设置失败' })
     if (isSet) {
       albums.change(albumId, { coverPhotoId: id, coverUrl: photoUrl })
       showToast({ title: '设置成功', icon: 'success' })
@@ -88,17 +105,17 @@ export function usePhotoActions({ albums, photosIn, selectedId, drop }: Albums) 
 
   return {
     isSelecting,
-    marked,
+    markedPhotos,
     isMarked,
-    mark,
-    select,
-    remove,
-    removeMarked,
-    isMoving,
-    targets,
-    openMove: () => void (isMoving.value = hasMarked()),
-    moveTo,
-    setCover,
+    toggleMark,
+    setSelecting,
+    removePhoto,
+    removeMarkedPhotos,
+    isMoveSheetOpen,
+    targetAlbums,
+    openMoveSheet: () => void (isMoveSheetOpen.value = checkMarkedPhotos()),
+    moveMarkedPhotos,
+    setAlbumCover,
   }
 }
 export type PhotoActions = ReturnType<typeof usePhotoActions>

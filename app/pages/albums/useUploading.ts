@@ -14,97 +14,103 @@ import {
 import { chooseImages } from '../../services/media-choice'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import type { Albums } from './useAlbums'
+import type { AlbumStore } from './useAlbums'
 
-const MOST = 9
+const MAX_PHOTOS = 9
 
+/** Loads a picture into the browser's cache. Resolves even if that fails. */
 function loadPicture(url: string): Promise<void> {
   const picture = new Image()
   picture.src = url
   return picture.decode().catch(() => {})
 }
 
-/** Brings photos from the phone into the album on show; into the default one while all are. */
-export function useUploading(petId: string, { albums, photosIn, selected }: Albums) {
-  const ofPet = computed(() => uploads.filter((one) => String(one.petId) === petId))
-  const isUnderWay = computed(() => ofPet.value.some(({ state }) => state === 'waiting' || state === 'saving'))
-  const arrived = computed(() => ofPet.value.filter(({ state }) => state === 'done'))
+/** Uploads photos from the phone to the selected album, or to the default album if all albums are visible. */
+export function usePhotoUploading(petId: string, { albums, getPhotoList, selectedAlbum }: AlbumStore) {
+  const petUploads = computed(() => uploads.filter((upload) => String(upload.petId) === petId))
+  const isUploading = computed(() => petUploads.value.some(({ state }) => state === 'waiting' || state === 'saving'))
+  const finishedUploads = computed(() => petUploads.value.filter(({ state }) => state === 'done'))
 
+  /** Loads the albums again, so that they contain the uploaded photos. */
   async function showInAlbums(photos: PhotoUpload[]) {
-    // In the album they come from the backend; none is to blink.
+    // Loads the pictures first. Otherwise they would flicker when the album shows the backend's picture instead of the
+    // local file.
     await Promise.all(photos.map(({ photoUrl }) => loadPicture(photoUrl!)))
-    const lists = [...new Set(photos.map(({ albumId }) => photosIn(albumId!)))]
-    // An album that was made for them is not known here yet.
+    const lists = [...new Set(photos.map(({ albumId }) => getPhotoList(albumId!)))]
+    // If an album was created for the upload, its list doesn't exist yet, so the albums are loaded.
     for (const list of lists) void (list ?? albums).refresh()
   }
-  watch(() => (isUnderWay.value ? [] : arrived.value), showInAlbums, { immediate: true })
-  // The network may fail just then: they stay in sight until the album itself shows them.
+  watch(() => (isUploading.value ? [] : finishedUploads.value), showInAlbums, { immediate: true })
+  // Uploads stay visible until the album contains their photos, because loading the album can fail.
   const isInAlbum = ({ albumId, photoId }: PhotoUpload) =>
-    photosIn(albumId!)?.items.value.some(({ id }) => id === photoId)
+    getPhotoList(albumId!)?.items.value.some(({ id }) => id === photoId)
   watch(
-    () => arrived.value.filter(isInAlbum),
-    (shown) => shown.length && removeUploads(shown),
+    () => finishedUploads.value.filter(isInAlbum),
+    (visibleUploads) => visibleUploads.length && removeUploads(visibleUploads),
     { immediate: true },
   )
 
-  /** `where` the photos go, as it is to be told. */
-  async function send(where = '') {
+  /** Sends all waiting photos and shows how many were uploaded. `albumText` names the album in that message. */
+  async function sendAndShowResult(albumText = '') {
     const count = await sendPhotos()
     if (!count) return
     const { done, failed } = count
-    // The page says by itself what holds for hours.
+    // The page shows this message permanently, because the limit applies for hours.
     if (dailyLimitMessage.value) return
     if (areUploadsPaused.value) showToast({ type: 'info', simple: true, title: '连不上，稍后自动上传' })
-    else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片${where}` })
+    else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片${albumText}` })
     else if (failed) showToast({ type: 'error', simple: true, title: '上传失败' })
     if (done && failed) {
-      const tell = () => showToast({ type: 'warning', simple: true, title: `${failed} 张照片上传失败` })
-      setTimeout(tell, 1500)
+      const showFailures = () => showToast({ type: 'warning', simple: true, title: `${failed} 张照片上传失败` })
+      setTimeout(showFailures, 1500)
     }
   }
 
-  const guard = createRepeatGuard()
-  async function upload() {
-    if (!guard.acceptTap()) return
-    // The user has read why by then.
-    const paths = await chooseImages({ count: MOST }).catch((failure) =>
-      log('warn', 'pages/albums', '选择图片失败:', failure),
+  const tapGuard = createRepeatGuard()
+  /** Lets the user choose photos, and uploads them. */
+  async function choosePhotos() {
+    if (!tapGuard.acceptTap()) return
+    // The user has already seen an error message.
+    const paths = await chooseImages({ count: MAX_PHOTOS }).catch((error) =>
+      log('warn', 'pages/albums', '选择图片失败:', error),
     )
     if (!paths) return
-    const album = selected.value
+    const album = selectedAlbum.value
     await queuePhotos(paths, Number(petId), album?.id)
-    // Among all photos the new ones are far down.
-    await send(album ? '' : `到${DEFAULT_ALBUM}`)
+    // If all albums are visible, the new photos may be far down, so the message names their album.
+    await sendAndShowResult(album ? '' : `到${DEFAULT_ALBUM}`)
   }
 
-  /** What to do with a photo that did not arrive. */
-  async function decide(upload: PhotoUpload) {
+  /** Asks the user what to do with a photo that could not be uploaded. */
+  async function askAboutUpload(upload: PhotoUpload) {
     const isStuck = upload.state === 'failed' || (upload.state === 'waiting' && areUploadsPaused.value)
     if (!isStuck) return
-    const choice = await showActionSheet([
+    const selectedIndex = await showActionSheet([
       { text: '重新上传', icon: 'ri:upload-2-line' },
       { text: '不再上传', icon: 'ri:delete-bin-line', danger: true },
     ])
-    if (choice === 1) removeUploads([upload])
-    if (choice !== 0) return
-    for (const one of ofPet.value) if (one.state === 'failed') one.state = 'waiting'
-    await send()
+    if (selectedIndex === 1) removeUploads([upload])
+    if (selectedIndex !== 0) return
+    for (const petUpload of petUploads.value) if (petUpload.state === 'failed') petUpload.state = 'waiting'
+    await sendAndShowResult()
   }
 
   return {
-    /** Those that belong to what is on show. */
-    pending: computed(() => ofPet.value.filter(({ albumId }) => !selected.value || albumId === selected.value.id)),
-    progress: computed(() => {
-      const wanted = ofPet.value.filter(({ state }) => state !== 'failed')
-      if (!isUnderWay.value) return ''
-      if (areUploadsPaused.value) return `${wanted.length - arrived.value.length} 张等待上传`
-      return `上传中 ${arrived.value.length + 1}/${wanted.length}`
+    /** The uploads to the selected album, or to all albums. */
+    pendingUploads: computed(() =>
+      petUploads.value.filter(({ albumId }) => !selectedAlbum.value || albumId === selectedAlbum.value.id),
+    ),
+    progressText: computed(() => {
+      const acceptedUploads = petUploads.value.filter(({ state }) => state !== 'failed')
+      if (!isUploading.value) return ''
+      if (areUploadsPaused.value) return `${acceptedUploads.length - finishedUploads.value.length} 张等待上传`
+      return `上传中 ${finishedUploads.value.length + 1}/${acceptedUploads.length}`
     }),
-    isHeldUp: areUploadsPaused,
-    /** Why the rest has to wait for tomorrow. */
-    rest: computed(() => (isUnderWay.value ? dailyLimitMessage.value : '')),
-    resume: restoreUploads,
-    upload,
-    decide,
+    isPaused: areUploadsPaused,
+    /** Says that the daily limit is reached, if photos are waiting because of it. Otherwise empty. */
+    limitMessage: computed(() => (isUploading.value ? dailyLimitMessage.value : '')),
+    resumeUploads: restoreUploads,
+    choosePhotos,
+    askAboutUpload,
   }
 }

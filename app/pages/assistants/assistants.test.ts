@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tapButton } from '../../testing/mount'
-import { wantsBack } from './messages'
+import { isCloseRequest } from './messages'
 import PetRecognitionPage from './PetRecognitionPage.vue'
 
 afterEach(() => {
@@ -57,4 +57,4 @@ test.each<[unknown, boolean]>([
   [['x', null, { data: { action: 'navigateBack' } }], true],
   [[{ action: 'other' }, { data: 'navigateBack' }], false],
   [undefined, false],
-])('%j', (posted, isBack) => expect(wantsBack(posted)).toBe(isBack))
+])('%j', (posted, isBack) => expect(isCloseRequest(posted)).toBe(isBack))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findHelpLines } from './help-lines'
+import { splitAtHelplines } from './help-lines'
 
 test.each([
   ['现在打120，说清楚吃了什么。有危险打110、120', ['120', '110', '120']],
@@ -9,7 +9,7 @@ test.each([
   ['给这顿饭打120分，猫粮打120.5元，打1200也行', []],
   ['打了120块，和110一样，打扫了120次', []],
 ])('%s', (text, numbers) => {
-  const pieces = findHelpLines(text)
+  const pieces = splitAtHelplines(text)
   expect(pieces.map((piece) => piece.text).join('')).toBe(text)
   expect(pieces.filter(({ isPhone }) => isPhone).map((piece) => piece.text)).toEqual(numbers)
 })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { chatCache } from '../../services/chat-cache'
 import { toChatMessage } from '../../services/chat-message'
-import { createHistory, type GetPage } from './history'
+import { createChatHistory, type RequestPage } from './history'
 
 const CHAT = '7'
 const COUNT = 250
@@ -20,12 +20,12 @@ const told = (id: number) =>
 /** What the backend has, oldest first. */
 let all: ReturnType<typeof told>[]
 let asked: number[]
-const getPage: GetPage = async (_, { pageNo, pageSize }) => {
+const getPage: RequestPage = async (_, { pageNo, pageSize }) => {
   asked.push(pageNo)
   const list = all.toReversed().slice((pageNo - 1) * pageSize, pageNo * pageSize)
   return { code: 0, data: { list, total: all.length } }
 }
-const open = () => createHistory(CHAT, getPage, () => false)
+const open = () => createChatHistory(CHAT, getPage, () => false)
 const seen = (history: ReturnType<typeof open>) => history.messages.value.map(({ id }) => id)
 const ids = (from: number, to = COUNT) => all.slice(from - 1, to).map(({ id }) => `msg_${id}`)
 const unsent = {
@@ -46,20 +46,20 @@ test.each([
   chatCache.replaceMessages(CHAT, [...all.slice(from, to).map((one) => toChatMessage(one, CHAT)), unsent])
   const history = open()
   expect(seen(history)).toEqual([...ids(from + 1, to), unsent.id])
-  expect(await history.catchUp()).toBe(true)
+  expect(await history.loadMissedMessages()).toBe(true)
   expect([seen(history), asked]).toEqual([[...ids(first), unsent.id], pages])
   expect(chatCache.getMessages(CHAT).map(({ id }) => id)).toEqual(seen(history))
 })
 
 test('older pages follow without gaps or repeats, whatever is said meanwhile', async () => {
   const history = open()
-  await history.catchUp()
+  await history.loadMissedMessages()
   while (history.hasMore.value) {
     await history.loadMore()
     // Shifts what lies on each page.
     const next = told(all.length + 1)
     all.push(next)
-    history.join([toChatMessage(next, CHAT)])
+    history.addMessages([toChatMessage(next, CHAT)])
   }
   expect(seen(history)).toEqual(ids(1, all.length))
 })
@@ -68,7 +68,7 @@ test('what was cleared away does not come back', async () => {
   chatCache.addMessage(CHAT, toChatMessage(all[COUNT - 4]!, CHAT))
   chatCache.clearHistory(CHAT)
   const history = open()
-  await history.catchUp()
+  await history.loadMissedMessages()
   await history.loadMore()
   expect([seen(history), history.hasMore.value]).toEqual([ids(COUNT - 2), false])
 })

@@ -7,93 +7,102 @@ import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent, mergeMessages, toChatMessage, type ChatMessage } from '../../services/chat-message'
 import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 
-export type GetPage = (conversationId: string, page: PageQuery) => Promise<ApiResponse<PageResult<MessageRecord>>>
+export type RequestPage = (conversationId: string, page: PageQuery) => Promise<ApiResponse<PageResult<MessageRecord>>>
 
 const PAGE_SIZE = 20
 /** So many pages may lie between what the phone has and what is new; beyond that it begins anew. */
-const MOST_PAGES = 5
+const MAX_MISSED_PAGES = 5
 /** More than the phone keeps of a chat. */
-const MOST_KEPT = 1000
+const MAX_CACHED_MESSAGES = 1000
 
 /** By what a message is drawn, also once the backend has given it another id. */
-export const keyOf = ({ key, id }: ChatMessage): string => key ?? id
+export const getMessageKey = ({ key, id }: ChatMessage): string => key ?? id
 
 /**
  * The messages of the open chat: those on the phone at once, then what the backend has besides. There are never gaps
  * between them. `isGrowing` tells an answer that is still being written.
  */
-export function createHistory(chatId: string, getPage: GetPage, isGrowing: (message: ChatMessage) => boolean) {
-  const messages = shallowRef<ChatMessage[]>(chatWebSocketManager.getChatMessagesPage(chatId, 1, MOST_KEPT).reverse())
+export function createChatHistory(
+  chatId: string,
+  requestPage: RequestPage,
+  isBeingTyped: (message: ChatMessage) => boolean,
+) {
+  const messages = shallowRef<ChatMessage[]>(
+    chatWebSocketManager.getChatMessagesPage(chatId, 1, MAX_CACHED_MESSAGES).reverse(),
+  )
   const hasMore = ref(true)
   const loadingMore = ref(false)
   /** Why something that was asked for has not come. */
-  const trouble = ref('')
+  const errorMessage = ref('')
   /** The backend has told what there is, or the phone knew. */
   const isKnown = ref(messages.value.length > 0)
 
-  const join = (news: ChatMessage[]) => void (messages.value = mergeMessages(messages.value, news))
-  function filter(passes: (message: ChatMessage) => boolean): void {
-    const rest = messages.value.filter(passes)
-    if (rest.length < messages.value.length) messages.value = rest
+  const addMessages = (newMessages: ChatMessage[]) => void (messages.value = mergeMessages(messages.value, newMessages))
+  function filterMessages(shouldKeep: (message: ChatMessage) => boolean): void {
+    const remaining = messages.value.filter(shouldKeep)
+    if (remaining.length < messages.value.length) messages.value = remaining
   }
 
-  const isTold = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
-  const lastTold = () => messages.value.findLast(isTold)?.timestamp ?? 0
+  const isInCompletePart = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
+  const getEndOfCompletePart = () => messages.value.findLast(isInCompletePart)?.timestamp ?? 0
   /** Up to this time no message is missing; null when none is missing at all. */
-  const completeUpTo = ref<number | null>(lastTold())
-  let newestQuestion = 0
+  const completeUpTo = ref<number | null>(getEndOfCompletePart())
+  let latestRequest = 0
 
-  async function ask(pageNo: number): Promise<{ rows: ChatMessage[]; isLast: boolean }> {
-    const { list = [] } = requireData(await getPage(chatId, { pageNo, pageSize: PAGE_SIZE }))
+  async function loadPage(pageNo: number): Promise<{ pageMessages: ChatMessage[]; isLastPage: boolean }> {
+    const { list = [] } = requireData(await requestPage(chatId, { pageNo, pageSize: PAGE_SIZE }))
     // What the user has cleared away ends the history.
-    const cleared = chatCache.getLastClearedId(chatId)
-    const end = cleared ? list.findIndex(({ id }) => String(id) === cleared) : -1
-    const rows = (end < 0 ? list : list.slice(0, end)).map((one) => toChatMessage(one, chatId))
-    return { rows, isLast: end >= 0 || list.length < PAGE_SIZE }
+    const lastClearedId = chatCache.getLastClearedId(chatId)
+    const clearedIndex = lastClearedId ? list.findIndex(({ id }) => String(id) === lastClearedId) : -1
+    const pageMessages = (clearedIndex < 0 ? list : list.slice(0, clearedIndex)).map((record) =>
+      toChatMessage(record, chatId),
+    )
+    return { pageMessages, isLastPage: clearedIndex >= 0 || list.length < PAGE_SIZE }
   }
 
   /** Pages from the newest on, until they meet what is there; null when they do not. */
-  async function askBackTo(from: number) {
-    const found: ChatMessage[] = []
-    for (let pageNo = 1; pageNo <= MOST_PAGES; pageNo++) {
-      const { rows, isLast } = await ask(pageNo)
-      found.push(...rows)
+  async function loadPagesBackTo(knownTime: number) {
+    const newMessages: ChatMessage[] = []
+    for (let pageNo = 1; pageNo <= MAX_MISSED_PAGES; pageNo++) {
+      const { pageMessages, isLastPage } = await loadPage(pageNo)
+      newMessages.push(...pageMessages)
       // A phone that has nothing begins with one page.
-      if (!from || isLast || rows.some(({ timestamp }) => timestamp <= from)) return { found, isLast, isJoined: true }
+      if (!knownTime || isLastPage || pageMessages.some(({ timestamp }) => timestamp <= knownTime))
+        return { newMessages, isLastPage, isGapClosed: true }
     }
-    return { found, isLast: false, isJoined: false }
+    return { newMessages, isLastPage: false, isGapClosed: false }
   }
 
   /** Notes that from now on something may be missing, until `catchUp` has found it. */
-  function lostTouch(): void {
-    newestQuestion++
-    completeUpTo.value ??= lastTold()
+  function markAsIncomplete(): void {
+    latestRequest++
+    completeUpTo.value ??= getEndOfCompletePart()
   }
 
   /** Asks for what came while nobody listened. False when there was no answer that still counts. */
-  async function catchUp(): Promise<boolean> {
-    lostTouch()
-    const mine = newestQuestion
+  async function loadMissedMessages(): Promise<boolean> {
+    markAsIncomplete()
+    const thisRequest = latestRequest
     const connection = chatWebSocketManager.getConnectionNumber()
     try {
-      const { found, isLast, isJoined } = await askBackTo(completeUpTo.value!)
-      if (mine !== newestQuestion) return false
-      const first = found.at(-1)?.timestamp ?? 0
-      if (!isJoined) filter((one) => isUnsent(one) || one.timestamp >= first)
-      if (isLast) hasMore.value = false
-      else if (!isJoined) hasMore.value = true
-      join(found)
-    } catch (failure) {
-      if (mine === newestQuestion) trouble.value = getErrorOrOfflineMessage(failure, '消息没有加载成功')
+      const { newMessages, isLastPage, isGapClosed } = await loadPagesBackTo(completeUpTo.value!)
+      if (thisRequest !== latestRequest) return false
+      const oldestTime = newMessages.at(-1)?.timestamp ?? 0
+      if (!isGapClosed) filterMessages((message) => isUnsent(message) || message.timestamp >= oldestTime)
+      if (isLastPage) hasMore.value = false
+      else if (!isGapClosed) hasMore.value = true
+      addMessages(newMessages)
+    } catch (error) {
+      if (thisRequest === latestRequest) errorMessage.value = getErrorOrOfflineMessage(error, '消息没有加载成功')
       return false
     }
     // The rest of an answer that broke off; the backend has told the whole of it.
-    filter((one) => one.isMine || !!one.serverId || isGrowing(one))
+    filterMessages((message) => message.isMine || !!message.serverId || isBeingTyped(message))
     completeUpTo.value = null
     isKnown.value = true
-    trouble.value = ''
-    const lasting = messages.value.filter((one) => isUnsent(one) || one.serverId)
-    chatWebSocketManager.saveHistory(chatId, lasting, connection)
+    errorMessage.value = ''
+    const confirmedMessages = messages.value.filter((message) => isUnsent(message) || message.serverId)
+    chatWebSocketManager.saveHistory(chatId, confirmedMessages, connection)
     return true
   }
 
@@ -102,26 +111,38 @@ export function createHistory(chatId: string, getPage: GetPage, isGrowing: (mess
     if (loadingMore.value || !hasMore.value || !isKnown.value) return
     loadingMore.value = true
     try {
-      if (completeUpTo.value !== null && !(await catchUp())) return
-      const known = new Set(messages.value.map(({ id }) => id))
-      let pageNo = Math.floor(messages.value.filter(isTold).length / PAGE_SIZE)
-      let isNew = false
-      while (hasMore.value && !isNew) {
-        const { rows, isLast } = await ask(++pageNo)
-        isNew = rows.some(({ id }) => !known.has(id))
-        if (isLast) hasMore.value = false
-        join(rows)
+      if (completeUpTo.value !== null && !(await loadMissedMessages())) return
+      const knownIds = new Set(messages.value.map(({ id }) => id))
+      let pageNo = Math.floor(messages.value.filter(isInCompletePart).length / PAGE_SIZE)
+      let hasFoundOlder = false
+      while (hasMore.value && !hasFoundOlder) {
+        const { pageMessages, isLastPage } = await loadPage(++pageNo)
+        hasFoundOlder = pageMessages.some(({ id }) => !knownIds.has(id))
+        if (isLastPage) hasMore.value = false
+        addMessages(pageMessages)
       }
-      trouble.value = ''
-    } catch (failure) {
-      trouble.value = getErrorOrOfflineMessage(failure, '更早的消息没有加载成功')
+      errorMessage.value = ''
+    } catch (error) {
+      errorMessage.value = getErrorOrOfflineMessage(error, '更早的消息没有加载成功')
     } finally {
       loadingMore.value = false
     }
   }
 
   const isComplete = computed(() => completeUpTo.value === null)
-  return { messages, hasMore, loadingMore, trouble, isKnown, isComplete, join, filter, lostTouch, catchUp, loadMore }
+  return {
+    messages,
+    hasMore,
+    loadingMore,
+    errorMessage,
+    isKnown,
+    isComplete,
+    addMessages,
+    filterMessages,
+    markAsIncomplete,
+    loadMissedMessages,
+    loadMore,
+  }
 }
 
-export type History = ReturnType<typeof createHistory>
+export type ChatHistory = ReturnType<typeof createChatHistory>

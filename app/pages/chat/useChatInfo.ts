@@ -4,7 +4,7 @@ import type { ChatMember } from '../../services/chat-cache'
 import { getUserInfo } from '../../services/session'
 import { storage } from '../../shell/storage'
 
-const NOBODY: ChatMember = { id: '', username: '', avatar: '' }
+const EMPTY_MEMBER: ChatMember = { id: '', username: '', avatar: '' }
 
 /** Who talks here: at once as the phone knows it, then as the backend says. */
 export function useChatInfo(chatId: string, chatType?: string) {
@@ -28,10 +28,10 @@ export function useChatInfo(chatId: string, chatType?: string) {
     myAvatar: user?.avatar || '/static/cat/2.png',
 
     /** Who has written a message; in a single chat that is always the same one. */
-    memberOf(senderId: string | undefined): ChatMember {
-      const known = groupMembers.value.find(({ id }) => id === senderId)
-      if (isGroupChat.value) return known ?? { ...NOBODY, username: senderId ? '未知用户' : '' }
-      return { ...(known ?? groupMembers.value[0]), ...chatUser.value }
+    getMember(senderId: string | undefined): ChatMember {
+      const member = groupMembers.value.find(({ id }) => id === senderId)
+      if (isGroupChat.value) return member ?? { ...EMPTY_MEMBER, username: senderId ? '未知用户' : '' }
+      return { ...(member ?? groupMembers.value[0]), ...chatUser.value }
     },
   }
 }

@@ -6,80 +6,80 @@ import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent } from '../../services/chat-message'
 import { usePage } from '../../shell/page'
-import { createAnswers, createTypewriter } from './answers'
-import { createHistory, keyOf } from './history'
-import { releaseSentFiles, sendLeftFiles } from './media-outbox'
-import { createSending } from './sending'
+import { createAnswerDisplay, createTypewriterMessages } from './answers'
+import { createChatHistory, getMessageKey } from './history'
+import { releaseSentFiles, sendUnsentMedia } from './media-outbox'
+import { createMessageSender } from './sending'
 
 /** ms after which nobody expects an answer any more. */
-const WAIT_FOR_ANSWER = 180_000
+const ANSWER_TIMEOUT = 180_000
 
 /** The conversation on the open chat page, kept up to date as long as that page is there. */
 export function useConversation(chatId: string, myUserId: string, isGroupChat: Ref<boolean>) {
   const page = usePage()
-  const typewriterMessages = createTypewriter()
-  const history = createHistory(chatId, getMessagePage, (one) => typewriterMessages.has(keyOf(one)))
-  const answers = createAnswers(chatId, history, typewriterMessages)
-  const sending = createSending(chatId, myUserId, history)
+  const typewriterMessages = createTypewriterMessages()
+  const history = createChatHistory(chatId, getMessagePage, (message) => typewriterMessages.has(getMessageKey(message)))
+  const answerDisplay = createAnswerDisplay(chatId, history, typewriterMessages)
+  const messageSender = createMessageSender(chatId, myUserId, history)
 
   const now = ref(Date.now())
   useIntervalWhileShown(1000, () => (now.value = Date.now()))
 
   /** The newest text of a single chat, as long as nobody has answered it. */
-  const unanswered = computed(() => {
+  const unansweredMessage = computed(() => {
     if (isGroupChat.value || typewriterMessages.size) return null
-    const last = history.messages.value.findLast((one) => !isUnsent(one))
-    return last?.isMine && last.messageType === 'TEXT' ? last : null
+    const lastSentMessage = history.messages.value.findLast((message) => !isUnsent(message))
+    return lastSentMessage?.isMine && lastSentMessage.messageType === 'TEXT' ? lastSentMessage : null
   })
   const waitingReplyMessage = computed(() => {
-    if (!unanswered.value) return null
-    if (now.value - sending.lastTry(unanswered.value) < WAIT_FOR_ANSWER) return 'typing'
+    if (!unansweredMessage.value) return null
+    if (now.value - messageSender.getLastActivityTime(unansweredMessage.value) < ANSWER_TIMEOUT) return 'typing'
     // The answer may have come while the app was closed.
     return history.isComplete.value ? 'timeout' : null
   })
 
-  function markRead() {
+  function markChatRead() {
     const hasUnread = chatCache.getCachedChatList()?.some((row) => row.id === chatId && row.unreadCount)
     if (hasUnread) chatCache.updateChatItem(chatId, { unreadCount: 0 })
     markConversationRead(chatId).catch(() => {})
   }
 
-  const isShown = () => page?.isShown ?? true
-  function setShown(isNow: boolean) {
-    if (!isNow) {
+  const isPageShown = () => page?.isShown ?? true
+  function setPageShown(isShown: boolean) {
+    if (!isShown) {
       // The next one may be in view already.
       if (chatWebSocketManager.getCurrentChat() === chatId) chatWebSocketManager.setCurrentChat(null)
-      return answers.finishReveals()
+      return answerDisplay.finishTypewriters()
     }
     chatWebSocketManager.setCurrentChat(chatId)
-    void history.catchUp()
-    markRead()
+    void history.loadMissedMessages()
+    markChatRead()
   }
-  watch(isShown, setShown, { immediate: true, flush: 'sync' })
-  const stops = [
-    chatWebSocketManager.onMessage((event) => {
-      if (!event.type) return
-      answers.hear(event, isShown())
-      if (event.type !== 'chat_message' || event.data.chatId !== chatId) return
-      if (event.data.isMine) sending.noteArrival(String(event.data.clientMessageId))
-      else if (isShown()) markRead()
+  watch(isPageShown, setPageShown, { immediate: true, flush: 'sync' })
+  const removeListeners = [
+    chatWebSocketManager.onMessage((frame) => {
+      if (!frame.type) return
+      answerDisplay.processFrame(frame, isPageShown())
+      if (frame.type !== 'chat_message' || frame.data.chatId !== chatId) return
+      if (frame.data.isMine) messageSender.recordArrival(String(frame.data.clientMessageId))
+      else if (isPageShown()) markChatRead()
     }),
     chatWebSocketManager.onConnectionChange((isOpen) => {
-      history.lostTouch()
-      if (isOpen) void history.catchUp()
-      else answers.finishAll()
+      history.markAsIncomplete()
+      if (isOpen) void history.loadMissedMessages()
+      else answerDisplay.finishAllAnswers()
     }),
-    chatCache.onMessage(({ action, chatId: cleared }) => {
-      if (action === 'messagesClear' && cleared === chatId) history.filter(() => false)
+    chatCache.onMessage(({ action, chatId: clearedChatId }) => {
+      if (action === 'messagesClear' && clearedChatId === chatId) history.filterMessages(() => false)
     }),
   ]
   onScopeDispose(() => {
-    for (const stop of stops) stop()
+    for (const removeListener of removeListeners) removeListener()
     releaseSentFiles()
   })
-  void sendLeftFiles()
+  void sendUnsentMedia()
 
-  return { ...history, ...sending, typewriterMessages, unanswered, waitingReplyMessage, now }
+  return { ...history, ...messageSender, typewriterMessages, unansweredMessage, waitingReplyMessage, now }
 }
 
 export type Conversation = ReturnType<typeof useConversation>

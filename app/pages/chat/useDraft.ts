@@ -4,15 +4,15 @@ import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 
 /** What the user has begun to write in a chat. It stays on the phone until it is sent. */
-export function useDraft(chatId: string) {
-  const key = buildDraftKey(`chat_${chatId}`)
-  const inputText = ref(storage.get<string>(key) ?? '')
+export function useMessageDraft(chatId: string) {
+  const storageKey = buildDraftKey(`chat_${chatId}`)
+  const inputText = ref(storage.get<string>(storageKey) ?? '')
 
-  watch(inputText, (text, before) => {
-    if (text.trim()) storage.trySet(key, text)
-    else storage.remove(key)
+  watch(inputText, (text, previousText) => {
+    if (text.trim()) storage.trySet(storageKey, text)
+    else storage.remove(storageKey)
     // The chat list marks the chat.
-    if (!text.trim() !== !before.trim()) chatCache.updateChatItem(chatId, { isDraft: !!text.trim() })
+    if (!text.trim() !== !previousText.trim()) chatCache.updateChatItem(chatId, { isDraft: !!text.trim() })
   })
   return inputText
 }

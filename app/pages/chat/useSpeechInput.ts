@@ -10,45 +10,45 @@ import { openAppSettings } from '../../shell/permissions'
 import { getErrorMessage } from '../../services/reply'
 
 /** Seconds. */
-const LONGEST = 60
+const MAX_SECONDS = 60
 
 /** Speaks instead of typing: one tap starts, `finish` ends, and the words go to `write`. */
-export function useSpeechInput(write: (text: string) => void) {
+export function useSpeechInput(addText: (text: string) => void) {
   const askUser = useAskUser()
   const isRecording = ref(false)
   const recordingTime = ref(0)
   let recorderManager: Recording | undefined
   let recordingTimer: ReturnType<typeof setInterval> | undefined
   /** Counts taps and departures, so that a microphone that opens late is not left open. */
-  let turn = 0
+  let latestAttempt = 0
 
-  function end(): Recording | undefined {
-    turn++
+  function resetRecording(): Recording | undefined {
+    latestAttempt++
     clearInterval(recordingTimer)
     isRecording.value = false
-    const ended = recorderManager
+    const recording = recorderManager
     recorderManager = undefined
-    return ended
+    return recording
   }
-  const cancel = () => end()?.cancel()
+  const cancelSpeechInput = () => resetRecording()?.cancel()
 
-  async function start(): Promise<void> {
+  async function startSpeechInput(): Promise<void> {
     if (isRecording.value) return
-    const mine = ++turn
+    const thisAttempt = ++latestAttempt
     try {
       const recording = await startRecording()
-      if (mine !== turn) return recording.cancel()
+      if (thisAttempt !== latestAttempt) return recording.cancel()
       recorderManager = recording
-    } catch (failure) {
-      if (mine === turn) await explain(String(getErrorMessage(failure, '')))
+    } catch (error) {
+      if (thisAttempt === latestAttempt) await showRecordingError(String(getErrorMessage(error, '')))
       return
     }
     isRecording.value = true
     recordingTime.value = 0
-    recordingTimer = setInterval(() => ++recordingTime.value >= LONGEST && void finish(), 1000)
+    recordingTimer = setInterval(() => ++recordingTime.value >= MAX_SECONDS && void finishSpeechInput(), 1000)
   }
 
-  async function explain(reason: string): Promise<void> {
+  async function showRecordingError(reason: string): Promise<void> {
     log('warn', 'pages/chat', '录音失败:', reason)
     if (reason.includes('https')) {
       return showToast({ title: '当前网页不是安全连接（https），无法使用麦克风', duration: 3000 })
@@ -58,19 +58,19 @@ export function useSpeechInput(write: (text: string) => void) {
     if (await askUser(question)) void openAppSettings()
   }
 
-  async function finish(): Promise<void> {
-    const recording = end()
+  async function finishSpeechInput(): Promise<void> {
+    const recording = resetRecording()
     if (!recording) return
     showToast({ title: '正在识别语音...', duration: 3000 })
     let path = ''
     try {
       path = await recording.finish()
       const text = await recogniseSpeech(path)
-      if (text) write(text)
+      if (text) addText(text)
       showToast(text ? { title: '识别成功', duration: 1500 } : { title: '未识别到文字', duration: 2000 })
-    } catch (failure) {
-      log('warn', 'pages/chat', '语音识别失败:', failure)
-      const title = isConnected() ? getErrorMessage(failure, '语音识别失败，请重试') : '语音识别失败，请重试'
+    } catch (error) {
+      log('warn', 'pages/chat', '语音识别失败:', error)
+      const title = isConnected() ? getErrorMessage(error, '语音识别失败，请重试') : '语音识别失败，请重试'
       showToast({ title, duration: 2000 })
     } finally {
       releaseFile(path)
@@ -78,8 +78,8 @@ export function useSpeechInput(write: (text: string) => void) {
   }
 
   // Nobody is listened to who does not see it.
-  onHide(cancel)
-  onScopeDispose(cancel)
+  onHide(cancelSpeechInput)
+  onScopeDispose(cancelSpeechInput)
 
-  return { isRecording, recordingTime, start, finish, cancel }
+  return { isRecording, recordingTime, start: startSpeechInput, finish: finishSpeechInput, cancel: cancelSpeechInput }
 }

@@ -12,22 +12,28 @@ import { hasSucceeded, type ApiResponse } from '../../services/reply'
 /**
  * What the user decides about a whole chat. The phone follows once the backend has agreed; if not, the user reads why.
  */
-async function change(id: string, fields: Partial<ChatListItem>, call: () => Promise<ApiResponse>, failed: string) {
-  const isDone = await sendOrShowError(call, { failed })
-  if (isDone) chatCache.updateChatItem(id, fields)
-  return isDone
+async function changeChat(
+  id: string,
+  fields: Partial<ChatListItem>,
+  sendRequest: () => Promise<ApiResponse>,
+  failed: string,
+) {
+  const isSaved = await sendOrShowError(sendRequest, { failed })
+  if (isSaved) chatCache.updateChatItem(id, fields)
+  return isSaved
 }
 
 export const pinChat = (id: string, pinned: boolean) =>
-  change(id, { pinned }, () => pinConversation(id, pinned), '操作失败')
+  changeChat(id, { pinned }, () => pinConversation(id, pinned), '操作失败')
 
 export const muteChat = (id: string, isMuted: boolean) =>
-  change(id, { isMuted }, () => muteConversation(id, isMuted), '设置失败')
+  changeChat(id, { isMuted }, () => muteConversation(id, isMuted), '设置失败')
 
-export const readChat = (id: string) => change(id, { unreadCount: 0 }, () => markConversationRead(id), '操作失败')
+export const markChatRead = (id: string) =>
+  changeChat(id, { unreadCount: 0 }, () => markConversationRead(id), '操作失败')
 
 /** For `ask`: the chat goes here, too, once the backend has let it go. */
-export const deletionOf = (id: string) => ({
+export const getDeleteOptions = (id: string) => ({
   theme: 'error' as const,
   failed: '删除失败',
   async operation() {

@@ -14,17 +14,17 @@ import { storage } from '../../shell/storage'
 const SYNC_INTERVAL = 300_000
 
 /** A row as it is drawn: with the newest that the phone knows of its chat. */
-function shownRow(row: ChatListItem): ChatListItem {
-  const last = chatCache.getLatestMessage(row.id)
-  const isNewer = last && last.timestamp > row.timestamp
-  const timestamp = isNewer ? last.timestamp : row.timestamp
-  const isJustBegun = row.lastTime === '刚刚' && Date.now() - timestamp < 60_000
+function updateRowFromCache(row: ChatListItem): ChatListItem {
+  const lastMessage = chatCache.getLatestMessage(row.id)
+  const isNewer = lastMessage && lastMessage.timestamp > row.timestamp
+  const timestamp = isNewer ? lastMessage.timestamp : row.timestamp
+  const isJustStarted = row.lastTime === '刚刚' && Date.now() - timestamp < 60_000
   return {
     ...row,
     lastMessage:
       (row.isDraft && storage.get<string>(buildDraftKey(`chat_${row.id}`))) ||
-      (isNewer ? getMessagePreview(last) : row.lastMessage),
-    lastTime: timestamp && !isJustBegun ? formatChatListTime(timestamp) : row.lastTime,
+      (isNewer ? getMessagePreview(lastMessage) : row.lastMessage),
+    lastTime: timestamp && !isJustStarted ? formatChatListTime(timestamp) : row.lastTime,
     timestamp,
   }
 }
@@ -34,37 +34,37 @@ export function useChatList() {
   const chatList = shallowRef<ChatListItem[]>([])
   const isKnown = ref(false)
   const isLoading = ref(false)
-  const trouble = ref('')
+  const errorMessage = ref('')
   const searchText = ref('')
 
-  function showCached() {
-    const cached = chatCache.getCachedChatList()
-    chatList.value = (cached ?? []).map(shownRow)
-    isKnown.value = !!cached?.length || (isKnown.value && !!cached)
+  function showCachedList() {
+    const cachedRows = chatCache.getCachedChatList()
+    chatList.value = (cachedRows ?? []).map(updateRowFromCache)
+    isKnown.value = !!cachedRows?.length || (isKnown.value && !!cachedRows)
   }
 
-  const questions = createLatestLoader({ reload: () => {}, clear: showCached, failed: '加载失败' })
+  const listLoader = createLatestLoader({ reload: () => {}, clear: showCachedList, failed: '加载失败' })
 
   /** Asks the backend, unless the list was right a moment ago. Never rejects. */
   async function loadChatList() {
-    showCached()
+    showCachedList()
     if (isKnown.value && Date.now() - (chatCache.getLastSyncTime() ?? 0) < SYNC_INTERVAL) return
-    const before = chatCache.getCachedChatList()
+    const rowsAtRequest = chatCache.getCachedChatList()
     isLoading.value = true
-    const outcome = await questions.load(async () => requireData(await listConversations(isKnown.value)))
-    if (!outcome) return
+    const result = await listLoader.load(async () => requireData(await listConversations(isKnown.value)))
+    if (!result) return
     isLoading.value = false
-    trouble.value = outcome.errorMessage
-    if (!outcome.data) return
-    chatCache.saveChatListToCache(mergeServerChats(outcome.data.map(toChatListItem), before))
+    errorMessage.value = result.errorMessage
+    if (!result.data) return
+    chatCache.saveChatListToCache(mergeServerChats(result.data.map(toChatListItem), rowsAtRequest))
     chatCache.updateLastSyncTime()
     isKnown.value = true
-    showCached()
+    showCachedList()
   }
 
   const page = usePage()
   const isShown = () => page?.isShown ?? true
-  onScopeDispose(chatCache.onMessage(({ action }) => action.startsWith('chat') && showCached()))
+  onScopeDispose(chatCache.onMessage(({ action }) => action.startsWith('chat') && showCachedList()))
   onScopeDispose(
     chatWebSocketManager.onConnectionChange((isOpen) => {
       if (!isOpen || !isShown()) return
@@ -74,24 +74,26 @@ export function useChatList() {
     }),
   )
   onScopeDispose(
-    chatWebSocketManager.onMessage((told) => {
-      if (told.type !== 'chat_message' || !isShown()) return
+    chatWebSocketManager.onMessage((frame) => {
+      if (frame.type !== 'chat_message' || !isShown()) return
       // Begun on another phone.
-      if (!chatList.value.some(({ id }) => id === told.data.chatId)) void loadChatList()
+      if (!chatList.value.some(({ id }) => id === frame.data.chatId)) void loadChatList()
     }),
   )
 
   const filteredChatList = computed(() => {
-    const wanted = searchText.value.trim().toLowerCase()
-    const has = (text: string) => text.toLowerCase().includes(wanted)
-    const found = chatList.value.filter(({ name, lastMessage }) => name && (!wanted || has(name) || has(lastMessage)))
-    return [...found.filter(({ pinned }) => pinned), ...found.filter(({ pinned }) => !pinned)]
+    const searchWord = searchText.value.trim().toLowerCase()
+    const containsSearchWord = (text: string) => text.toLowerCase().includes(searchWord)
+    const matchingChats = chatList.value.filter(
+      ({ name, lastMessage }) => name && (!searchWord || containsSearchWord(name) || containsSearchWord(lastMessage)),
+    )
+    return [...matchingChats.filter(({ pinned }) => pinned), ...matchingChats.filter(({ pinned }) => !pinned)]
   })
 
   return {
     searchText,
     filteredChatList,
     /** For `LoadedContent`. */
-    source: { data: chatList, isKnown, isLoading, errorMessage: trouble, refresh: loadChatList },
+    source: { data: chatList, isKnown, isLoading, errorMessage, refresh: loadChatList },
   }
 }

@@ -10,32 +10,32 @@ import { navigateTo } from '../../shell/page-stack'
 export function useMemberChat() {
   const page = usePage()
 
-  async function findChat({ id }: ChatMember): Promise<string | number | undefined> {
-    const isTheirs = ({ chatType, singlePetId }: { chatType: string; singlePetId?: string | number | null }) =>
+  async function findOrStartChat({ id }: ChatMember): Promise<string | number | undefined> {
+    const isChatWithMember = ({ chatType, singlePetId }: { chatType: string; singlePetId?: string | number | null }) =>
       chatType !== 'group' && String(singlePetId) === id
-    const known = chatCache.getCachedChatList()?.find(isTheirs)
-    if (known) return known.id
+    const cachedChat = chatCache.getCachedChatList()?.find(isChatWithMember)
+    if (cachedChat) return cachedChat.id
 
-    let found: string | number | undefined
-    const texts = { failed: '操作失败', refused: '无法创建会话' }
-    const isAnswered = await sendOrShowError(
+    let foundChatId: string | number | undefined
+    const errorTexts = { failed: '操作失败', refused: '无法创建会话' }
+    const hasReply = await sendOrShowError(
       async () => {
         const reply = await findConversationWithPet(id)
-        found = reply.data?.id ?? reply.data?.conversationId
+        foundChatId = reply.data?.id ?? reply.data?.conversationId
         return reply
       },
-      { ...texts, loading: '加载中...' },
+      { ...errorTexts, loading: '加载中...' },
     )
-    if (found || !isAnswered) return found
-    const begun = await getDataOrShowError(() => startConversation(id), { ...texts, loading: '创建中...' })
+    if (foundChatId || !hasReply) return foundChatId
+    const newChatId = await getDataOrShowError(() => startConversation(id), { ...errorTexts, loading: '创建中...' })
     chatCache.removeSyncTime()
-    return begun
+    return newChatId
   }
 
-  const { run: findOnce } = oneAtATime(findChat)
+  const { run: findOrStartChatOnce } = oneAtATime(findOrStartChat)
 
   return async function openMemberChat(member: ChatMember): Promise<void> {
-    const chatId = await findOnce(member)
+    const chatId = await findOrStartChatOnce(member)
     if (chatId && page?.isShown) await navigateTo(fillPath('/pagesF/message/chat', { chatId, chatType: 'single' }))
   }
 }

@@ -16,14 +16,14 @@ import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { redirectTo } from '../../shell/page-stack'
 
-const FEWEST = 2
-const MOST = 20
+const MIN_MEMBERS = 2
+const MAX_MEMBERS = 20
 /** Names of more members than this are not all told. */
-const NAMED = 3
+const MAX_NAMES = 3
 
-function groupName(members: ChatMember[]): string {
+function formatGroupName(members: ChatMember[]): string {
   const names = members.map(({ username }) => username)
-  return names.length > NAMED ? `${names[0]}、${names[1]}等${names.length}只宠物` : names.join('、')
+  return names.length > MAX_NAMES ? `${names[0]}、${names[1]}等${names.length}只宠物` : names.join('、')
 }
 
 /** Begins a chat with one pet, or with several that are picked first. The chat page takes this one's place. */
@@ -36,24 +36,27 @@ export function useNewChat() {
   type Creation = [
     create: () => Promise<ApiResponse<number>>,
     texts: [loading: string, failed: string],
-    name: (told: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
+    name: (record: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
   ]
-  const { run: make, isRunning: isBusy } = oneAtATime(async (...[create, [loading, failed], name]: Creation) => {
-    const id = await getDataOrShowError(create, { loading, failed })
-    // From here on there is a chat that the list does not know.
-    if (id) chatCache.removeSyncTime()
-    const told = id && (await getDataOrShowError(() => getConversation(id), { loading, failed: '获取会话详情失败' }))
-    if (told) {
-      const row = toChatListItem(told)
-      const isNew = !told.lastMessageContent
-      const begun = { timestamp: Date.now(), lastTime: '刚刚' }
-      putChatFirst({ ...row, ...(isNew && begun), ...name(told, row.groupMembers) })
-    }
-    return told && { chatId: id, chatType: told.conversationType === 'GROUP' ? 'group' : 'single' }
-  })
+  const { run: createChat, isRunning: isCreating } = oneAtATime(
+    async (...[createConversation, [loading, failed], getRowFields]: Creation) => {
+      const id = await getDataOrShowError(createConversation, { loading, failed })
+      // From here on there is a chat that the list does not know.
+      if (id) chatCache.removeSyncTime()
+      const record =
+        id && (await getDataOrShowError(() => getConversation(id), { loading, failed: '获取会话详情失败' }))
+      if (record) {
+        const chatRow = toChatListItem(record)
+        const isEmptyChat = !record.lastMessageContent
+        const newChatFields = { timestamp: Date.now(), lastTime: '刚刚' }
+        putChatFirst({ ...chatRow, ...(isEmptyChat && newChatFields), ...getRowFields(record, chatRow.groupMembers) })
+      }
+      return record && { chatId: id, chatType: record.conversationType === 'GROUP' ? 'group' : 'single' }
+    },
+  )
 
-  async function begin(query: object, ...creation: Creation) {
-    const chat = await make(...creation)
+  async function createAndOpenChat(query: object, ...creation: Creation) {
+    const chat = await createChat(...creation)
     if (chat && page?.isShown) await redirectTo(fillPath('/pagesF/message/chat', { ...chat, ...query }))
   }
 
@@ -63,35 +66,35 @@ export function useNewChat() {
     isPetSelected: computed(() => new Set(selectedPets.value.map(({ id }) => id))),
 
     async selectPet(pet: PetRecord) {
-      if (isBusy.value) return
+      if (isCreating.value) return
       actionPetId.value = pet.id
-      await begin(
+      await createAndOpenChat(
         { petId: pet.id },
         () => startConversation(pet.id),
         ['创建会话中...', '创建会话失败'],
-        (told, members) =>
-          told.conversationType === 'GROUP'
-            ? { name: groupName(members), avatar: members[0]?.avatar ?? '' }
-            : { name: pet.name, avatar: pet.avatar || told.avatar || '', singlePetId: pet.id },
+        (record, members) =>
+          record.conversationType === 'GROUP'
+            ? { name: formatGroupName(members), avatar: members[0]?.avatar ?? '' }
+            : { name: pet.name, avatar: pet.avatar || record.avatar || '', singlePetId: pet.id },
       )
       actionPetId.value = null
     },
 
     togglePet(pet: PetRecord) {
-      const others = selectedPets.value.filter(({ id }) => id !== pet.id)
-      const isNew = others.length === selectedPets.value.length
-      if (isNew && others.length >= MOST) return showToast({ title: `最多只能选择${MOST}个` })
-      selectedPets.value = isNew ? [...others, pet] : others
+      const otherPets = selectedPets.value.filter(({ id }) => id !== pet.id)
+      const isAdded = otherPets.length === selectedPets.value.length
+      if (isAdded && otherPets.length >= MAX_MEMBERS) return showToast({ title: `最多只能选择${MAX_MEMBERS}个` })
+      selectedPets.value = isAdded ? [...otherPets, pet] : otherPets
     },
 
     async confirmSelection() {
       const petIds = selectedPets.value.map(({ id }) => id)
-      if (petIds.length < FEWEST) return showToast({ title: `至少选择${FEWEST}个宠物` })
-      await begin(
+      if (petIds.length < MIN_MEMBERS) return showToast({ title: `至少选择${MIN_MEMBERS}个宠物` })
+      await createAndOpenChat(
         {},
         () => startGroupConversation(petIds),
         ['创建群聊中...', '创建群聊失败'],
-        (_, members) => ({ name: groupName(members), avatar: members[0]?.avatar ?? '', chatType: 'group' }),
+        (_, members) => ({ name: formatGroupName(members), avatar: members[0]?.avatar ?? '', chatType: 'group' }),
       )
     },
   }

@@ -4,7 +4,7 @@ import type { PostRecord } from '../../data/community/post'
 import { toPlainText } from '../../data/community/rich-content'
 import { parseTime, type Time } from '../../data/general/time-labels'
 
-/** A post as the results of a search show it. */
+/** A post in the search results. */
 export interface PostResultCard {
   id: Id
   title: string
@@ -12,24 +12,24 @@ export interface PostResultCard {
   images: string[]
   avatar: string
   author: string
-  /** The writer's id; samples have none. */
+  /** The id of the author. Samples have none. */
   authorId?: Id
   likes: number
   isLiked?: boolean
   comments: number
   shares: number
-  /** 1 idea, 2 article; of a sample the word of its channel. */
+  /** 1 for an idea, 2 for an article. For a sample, the key of its channel. */
   type?: number | string
   createTime: Time
 }
 
 export const UNTITLED = '无标题'
 
-function authorOf({ creatorUser, creatorName, creator }: PostRecord): string {
+function getAuthorName({ creatorUser, creatorName, creator }: PostRecord): string {
   return creatorUser?.username || creatorName || (creator ? `用户${creator}` : '匿名用户')
 }
 
-export function cardOf(post: PostRecord): PostResultCard {
+export function toPostResultCard(post: PostRecord): PostResultCard {
   const title = toPlainText(post.title || UNTITLED)
   return {
     id: post.id,
@@ -37,7 +37,7 @@ export function cardOf(post: PostRecord): PostResultCard {
     description: toPlainText(post.content ?? '') || title,
     images: getPictureUrls(post.media),
     avatar: post.creatorUser?.headerUrl || '',
-    author: authorOf(post),
+    author: getAuthorName(post),
     authorId: post.creator,
     likes: post.likeCount || 0,
     isLiked: post.likedStatus === 1,
@@ -48,13 +48,13 @@ export function cardOf(post: PostRecord): PostResultCard {
   }
 }
 
-const timeOf = ({ createTime }: { createTime?: Time }) => parseTime(createTime)?.getTime() ?? 0
+const getTimestamp = ({ createTime }: { createTime?: Time }) => parseTime(createTime)?.getTime() ?? 0
 
-/** Those of the same time stay in their order. */
-export const newestFirst = <Written extends { createTime?: Time }>(list: Written[]): Written[] =>
-  list.toSorted((a, b) => timeOf(b) - timeOf(a))
+/** Sorts posts or questions by time, the newest first. If the time is the same, their order doesn't change. */
+export const sortNewestFirst = <Written extends { createTime?: Time }>(list: Written[]): Written[] =>
+  list.toSorted((a, b) => getTimestamp(b) - getTimestamp(a))
 
-const CHANNELS: Record<string, string> = {
+const CHANNEL_NAMES: Record<string, string> = {
   1: '社区',
   2: '论坛',
   pet: '宠物',
@@ -70,5 +70,9 @@ const CHANNELS: Record<string, string> = {
   garden: '园艺',
   daily: '日常',
 }
-/** The number of a kind that is newer than this app tells nobody anything. */
-export const channelOf = (type: number | string = ''): string => CHANNELS[type] ?? (Number(type) ? '' : String(type))
+/**
+ * Returns the name of a channel or of a type of posts. Returns "" for a number that this version of the app doesn't
+ * know.
+ */
+export const getChannelName = (type: number | string = ''): string =>
+  CHANNEL_NAMES[type] ?? (Number(type) ? '' : String(type))

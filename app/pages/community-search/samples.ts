@@ -99,7 +99,7 @@ const SAMPLES: Sample[] = [
   ],
 ]
 
-/** What a channel shows; nobody can do anything to these. */
+/** Sample posts for the channels. Users can't like or comment on them. */
 export const allPosts: PostResultCard[] = SAMPLES.map(
   ([type, title, description, author, images, [likes, comments, shares], createTime]) => ({
     id: `sample-${type}`,

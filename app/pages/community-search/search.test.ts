@@ -4,7 +4,7 @@ import { overlays } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { stubBackend, type RecordedRequest } from '../../testing/backend'
 import { mountPage, tapButton } from '../../testing/mount'
-import { cardOf } from './post-result'
+import { toPostResultCard } from './post-result'
 import SearchPage from './SearchPage.vue'
 import SearchResultPage from './SearchResultPage.vue'
 
@@ -12,26 +12,28 @@ beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
 afterEach(() => void vi.unstubAllGlobals())
 
 const SEARCH = 'GET /app-api/community/search/search'
-const found = (...list: object[]) => ({ code: 0, data: { list, total: list.length } })
+const createResults = (...list: object[]) => ({ code: 0, data: { list, total: list.length } })
 
-test('a link with a word searches for it at once and keeps the words from before', async () => {
+test('searches for the word in a link at once, and adds it to the search history', async () => {
   storage.set('communitySearchHistory', JSON.stringify(['猫', '鱼']))
   stubBackend({ 'GET /app-api/community/search/current-top': { code: 0, data: [{ word: '水草' }, {}, '多肉'] } })
   const { host } = mountPage(SearchPage, `/pages/test/test?keyword=${encodeURIComponent('100%')}`)
   await vi.waitFor(() => expect(storage.get('communitySearchHistory')).toBe('["100%","猫","鱼"]'))
-  // The test has no page of results.
+  // The results are on another page, which doesn't exist in this test.
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('页面跳转失败'))
   await tapButton('清空输入')
   await vi.waitFor(() =>
-    expect([...host.querySelectorAll('.chip')].map((one) => one.textContent)).toEqual(['水草', '多肉']),
+    expect([...host.querySelectorAll('.chip')].map((chip) => chip.textContent)).toEqual(['水草', '多肉']),
   )
 })
 
-test('an answer to an earlier word that comes late changes nothing', async () => {
-  let answerFirst = (_: unknown) => {}
+test('ignores a late reply to an earlier search', async () => {
+  let replyToFirstSearch = (_: unknown) => {}
   stubBackend({
     [SEARCH]: ({ query }: RecordedRequest) =>
-      query.keyword === '猫' ? new Promise((resolve) => (answerFirst = resolve)) : found({ id: 2, title: '会说早安' }),
+      query.keyword === '猫'
+        ? new Promise((resolve) => (replyToFirstSearch = resolve))
+        : createResults({ id: 2, title: '会说早安' }),
   })
   const { host } = mountPage(SearchResultPage, `/pages/test/test?keyword=${encodeURIComponent('猫')}`)
   const field = await vi.waitUntil(() => host.querySelector('input'))
@@ -39,29 +41,29 @@ test('an answer to an earlier word that comes late changes nothing', async () =>
   field.dispatchEvent(new Event('input'))
   await tapButton('搜索')
   await vi.waitFor(() => expect(host.textContent).toContain('会说早安'))
-  answerFirst(found({ id: 1, title: '纸箱完胜' }))
+  replyToFirstSearch(createResults({ id: 1, title: '纸箱完胜' }))
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(host.textContent).not.toContain('纸箱完胜')
 })
 
-test('a heart is counted once the backend has agreed', async () => {
+test('changes the number of likes only after the backend has accepted the like', async () => {
   const outcomes = [{ code: 1009, msg: '今天休息' }, { code: 0 }]
-  const calls = stubBackend({
-    [SEARCH]: found({ id: 5, title: '水草爆了', creator: 2, likeCount: 3 }),
+  const requests = stubBackend({
+    [SEARCH]: createResults({ id: 5, title: '水草爆了', creator: 2, likeCount: 3 }),
     'POST /app-api/community/like': () => outcomes.shift(),
   })
   const { host } = mountPage(SearchResultPage, '/pages/test/test?keyword=x')
   await vi.waitFor(() => expect(host.textContent).toContain('水草爆了'))
   await tapButton('点赞 3')
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('今天休息'))
-  // What comes sooner is the second tap of a double tap.
+  // An earlier tap would be ignored as the second tap of a double tap.
   await new Promise((resolve) => setTimeout(resolve, 500))
   await tapButton('点赞 3')
   await vi.waitFor(() => expect(host.querySelector('[aria-label="点赞 4"]')?.ariaPressed).toBe('true'))
-  const asked = calls.length
+  const requestCount = requests.length
   await tapButton('点赞 4')
-  expect(calls).toHaveLength(asked)
-  expect(calls.at(-1)?.body).toEqual({ entityType: 1, entityId: 5, entityUserId: 2, voteType: 1 })
+  expect(requests).toHaveLength(requestCount)
+  expect(requests.at(-1)?.body).toEqual({ entityType: 1, entityId: 5, entityUserId: 2, voteType: 1 })
 })
 
 test.each([
@@ -73,6 +75,6 @@ test.each([
   [{ title: 'KH<GH' }, { title: 'KH<GH', description: 'KH<GH' }],
   [{ creator: 7 }, { author: '用户7' }],
   [{}, { author: '匿名用户', images: [] }],
-])('a result reads %o as %o', (post, card) => {
-  expect(cardOf({ id: 1, ...post })).toMatchObject(card)
+])('converts the post %o into the search result %o', (post, card) => {
+  expect(toPostResultCard({ id: 1, ...post })).toMatchObject(card)
 })

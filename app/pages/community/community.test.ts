@@ -21,8 +21,8 @@ const comment = { id: 7, commentUserId: 2, commentUserName: '青苔', commentCon
 const replies = Array.from({ length: 7 }, (_, index) => ({ id: 70 + index, commentContent: `第${index + 1}句` }))
 const pageOf = (list: unknown[]) => ok({ list, total: list.length })
 
-function open(page: Component, answers: Record<string, unknown> = {}) {
-  const calls = stubBackend({
+function open(page: Component, overrides: Record<string, unknown> = {}) {
+  const requests = stubBackend({
     [`GET ${COMMUNITY}/post/detail/5`]: ok({
       post: { id: 5, title: '水草爆了', creator: 2, commentCount: 8 },
       user: { id: 2, username: '阿树' },
@@ -36,12 +36,13 @@ function open(page: Component, answers: Record<string, unknown> = {}) {
       const [no, size] = [Number(query.pageNo), Number(query.pageSize)]
       return ok({ list: replies.slice((no - 1) * size, no * size), total: 7 })
     },
-    ...answers,
+    ...overrides,
   })
   const { host } = mountPage(page, '/pages/test/test?id=5')
   const shows = (text: string) => vi.waitFor(() => expect(host.textContent).toContain(text))
-  const sent = (path: string) => calls.filter((call) => call.method === 'POST' && call.path === `${COMMUNITY}/${path}`)
-  return { host, calls, shows, sent }
+  const sent = (path: string) =>
+    requests.filter((request) => request.method === 'POST' && request.path === `${COMMUNITY}/${path}`)
+  return { host, requests, shows, sent }
 }
 
 async function type(text: string) {
@@ -50,17 +51,17 @@ async function type(text: string) {
   field.dispatchEvent(new Event('input'))
 }
 
-test('a post of a kind that is newer than the app is asked for once, and shown as far as it can be', async () => {
+test('loads a post of an unknown type once, and shows its text with a hint to update the app', async () => {
   const content = '<p>去看水草展吗？</p>'
-  const { calls, shows } = open(PostPage, {
+  const { requests, shows } = open(PostPage, {
     [`GET ${COMMUNITY}/post/detail/5`]: ok({ post: { id: 5, type: 9, title: '投票', content } }),
   })
   await shows('投票去看水草展吗？这篇内容用到了新功能')
   await shows('什么草？')
-  expect(calls.filter(({ path }) => path.endsWith('/post/detail/5'))).toHaveLength(1)
+  expect(requests.filter(({ path }) => path.endsWith('/post/detail/5'))).toHaveLength(1)
 })
 
-test('a star that the backend refuses goes out again', async () => {
+test('removes the favourite mark again if the backend rejects it', async () => {
   const { host, shows } = open(PostPage, { [`POST ${COMMUNITY}/favourite/toggle`]: REFUSED })
   await shows('水草爆了')
   await tapButton('收藏 4')
@@ -70,7 +71,7 @@ test('a star that the backend refuses goes out again', async () => {
   expect(overlays.toast?.title).toBe('今天休息')
 })
 
-test('a star or a heart that the other phone has set already is not put out by the same wish', async () => {
+test('does not undo a favourite or a like that the user has already added on another phone', async () => {
   const hearts = [ok({ likedStatus: 0 }), ok({ likedStatus: 1 })]
   let star = 0
   const { host, shows, sent } = open(PostPage, {
@@ -88,7 +89,7 @@ test('a star or a heart that the other phone has set already is not put out by t
   expect(hearts).toHaveLength(0)
 })
 
-test('what somebody types stays, beside the dialog and after a refusal, until it has been sent once', async () => {
+test('keeps a comment after closing the field and after an error, until it has been sent', async () => {
   const outcomes = [REFUSED, ok(99)]
   const { shows, sent } = open(PostPage, { [`POST ${COMMUNITY}/comment/add`]: () => outcomes.shift() })
   await shows('什么草？')
@@ -97,7 +98,7 @@ test('what somebody types stays, beside the dialog and after a refusal, until it
   document.querySelector('.modal-layer')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   await vi.waitFor(() => expect(document.querySelector('textarea')).toBeNull())
 
-  // Words for all are not words for one.
+  // The text of a comment does not appear in a reply.
   await tapButton('回复 青苔')
   await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toBe(''))
   document.querySelector('.modal-layer')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
@@ -115,7 +116,7 @@ test('what somebody types stays, beside the dialog and after a refusal, until it
   )
 })
 
-test('a double tap on "发送" says that the comment is out, not that its words are missing', async () => {
+test('does not complain about an empty comment after a double tap on "发送" (send)', async () => {
   const { shows } = open(ArticlePage, { [`POST ${COMMUNITY}/comment/add`]: ok(99) })
   await shows('什么草？')
   await type('红蝴蝶')
@@ -126,37 +127,37 @@ test('a double tap on "发送" says that the comment is out, not that its words 
 })
 
 test.each([
-  ['a post asks for more', PostPage, ['展开 4 条回复', '展开 1 条回复']],
-  ['an article has them already', ArticlePage, ['加载更多回复 (4)', '加载更多回复 (1)']],
-])('of a long talk three replies are shown, then three more: %s', async (_, page, links) => {
+  ['on a post, where each step loads them', PostPage, ['展开 4 条回复', '展开 1 条回复']],
+  ['on an article, where they are already loaded', ArticlePage, ['加载更多回复 (4)', '加载更多回复 (1)']],
+])('shows three replies, then three more with each tap %s', async (_, page, links) => {
   const { host, shows } = open(page)
-  const shown = () => host.querySelectorAll('.reply').length
+  const countReplies = () => host.querySelectorAll('.reply').length
   for (const [index, link] of links.entries()) {
     await shows(link)
-    expect(shown()).toBe(3 * (index + 1))
+    expect(countReplies()).toBe(3 * (index + 1))
     await tapButton(link)
   }
-  await vi.waitFor(() => expect(shown()).toBe(7))
+  await vi.waitFor(() => expect(countReplies()).toBe(7))
 })
 
-test('a reply that moved up because others have removed one is shown all the same', async () => {
-  let there = replies.slice(0, 5)
+test('shows a reply that has moved to an earlier page because another one was deleted', async () => {
+  let remainingReplies = replies.slice(0, 5)
   const { host, shows } = open(PostPage, {
     [`GET ${COMMUNITY}/comment/listTopLevelByPost`]: pageOf([{ ...comment, childCommentCount: 5 }]),
     [`GET ${COMMUNITY}/comment/listSubByTopLevel`]: ({ query }: RecordedRequest) => {
       const [no, size] = [Number(query.pageNo), Number(query.pageSize)]
-      return ok({ list: there.slice((no - 1) * size, no * size), total: there.length })
+      return ok({ list: remainingReplies.slice((no - 1) * size, no * size), total: remainingReplies.length })
     },
   })
   await shows('展开 2 条回复')
-  there = there.slice(1)
+  remainingReplies = remainingReplies.slice(1)
   await tapButton('展开 2 条回复')
   await shows('第5句')
   await shows('第4句')
   expect(host.textContent).not.toContain('展开')
 })
 
-test('a sample stands in only where nothing has come, and nobody likes it', async () => {
+test('shows a sample, which cannot be liked, only until the question has been loaded once', async () => {
   const question = vi
     .fn()
     .mockReturnValueOnce(REFUSED)
@@ -187,13 +188,13 @@ test.each([
   ['已报名', { maxParticipants: 8, hasRegistered: true }, null],
   ['已结束', { maxParticipants: 9, endTime: Date.now() - HOUR }, '活动已结束'],
   ['已取消', { maxParticipants: 9, status: 4, hasRegistered: true }, '活动已取消'],
-])('a meeting says %s for %o', async (button, activity, told) => {
+])('shows the button "%s" for an activity with %o', async (button, activity, toastText) => {
   const { shows, sent } = open(ActivityPage, {
     [`GET ${COMMUNITY}/activity/get`]: ok({ id: 5, title: '换盆', currentParticipants: 8, status: 1, ...activity }),
   })
   await shows('换盆')
   hideToast()
   await tapButton(button)
-  expect(overlays.toast?.title ?? null).toBe(told)
+  expect(overlays.toast?.title ?? null).toBe(toastText)
   expect(sent('activity/register')).toHaveLength(0)
 })

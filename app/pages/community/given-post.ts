@@ -3,8 +3,8 @@ import type { PostView } from '../../data/community/post-view'
 import { log } from '../../shell/log'
 import { SAMPLE_POST } from './samples'
 
-/** A post as another page, or a link from anywhere, may hand it over. */
-interface GivenPost {
+/** The post that a link to the post page can contain, as JSON in the parameter `data`. */
+interface QueryPost {
   id?: Id
   authorId?: Id
   title?: string
@@ -21,39 +21,42 @@ interface GivenPost {
   tags?: string[]
 }
 
-const viewOf = (given: GivenPost): PostView => ({
-  id: given.id ?? SAMPLE_POST.id,
-  authorId: given.authorId ?? 0,
-  author: given.author ?? '',
-  avatar: given.avatar ?? '',
-  title: given.title ?? '',
-  content: given.description || given.title || '分享一些美好的时光...',
-  pictures: Array.isArray(given.images) ? given.images : given.image ? [given.image] : [],
+const toPostView = (queryPost: QueryPost): PostView => ({
+  id: queryPost.id ?? SAMPLE_POST.id,
+  authorId: queryPost.authorId ?? 0,
+  author: queryPost.author ?? '',
+  avatar: queryPost.avatar ?? '',
+  title: queryPost.title ?? '',
+  content: queryPost.description || queryPost.title || '分享一些美好的时光...',
+  pictures: Array.isArray(queryPost.images) ? queryPost.images : queryPost.image ? [queryPost.image] : [],
   cover: '',
-  time: given.publishTime || '2小时前',
-  place: given.location || SAMPLE_POST.place,
-  tags: Array.isArray(given.tags) ? given.tags : ['生活', '分享', '美好'],
+  time: queryPost.publishTime || '2小时前',
+  place: queryPost.location || SAMPLE_POST.place,
+  tags: Array.isArray(queryPost.tags) ? queryPost.tags : ['生活', '分享', '美好'],
   views: 0,
-  likes: given.likes ?? 0,
-  comments: given.comments ?? 0,
-  favourites: given.collections ?? 0,
+  likes: queryPost.likes ?? 0,
+  comments: queryPost.comments ?? 0,
+  favourites: queryPost.collections ?? 0,
   isLiked: false,
   isFavourite: false,
   isFollowed: false,
 })
 
-function read(data: string): PostView {
+function parseQueryPost(data: string): PostView {
   try {
-    const given = JSON.parse(data) as GivenPost | null
-    if (given && typeof given === 'object') return viewOf(given)
+    const queryPost = JSON.parse(data) as QueryPost | null
+    if (queryPost && typeof queryPost === 'object') return toPostView(queryPost)
   } catch (error) {
     log('warn', 'pages/community', '解析帖子数据失败:', error)
   }
   return SAMPLE_POST
 }
 
-/** The post that a page's query hands over whole. Without that and without an id there is a sample. */
-export function givenPost({ id, data }: Record<string, string>): PostView | undefined {
+/**
+ * Returns the post from the query of the post page. Returns undefined if the query contains an `id`, because the post
+ * must be loaded then. Returns a sample if the query contains neither.
+ */
+export function findPostInQuery({ id, data }: Record<string, string>): PostView | undefined {
   if (id) return undefined
-  return data ? read(data) : SAMPLE_POST
+  return data ? parseQueryPost(data) : SAMPLE_POST
 }

@@ -2,23 +2,23 @@ import { computed, watch, type Ref } from 'vue'
 import type { LoadState } from '../../composables/useAutoRefresh'
 import { showToast } from '../../shell/overlays'
 
-/** Why nothing can be done to what is not real. */
-export const SAMPLE_OBSTACLE = '演示内容不能互动，请刷新后再试'
+/** Toast for users who try to like or answer sample content. */
+export const SAMPLE_BLOCK_REASON = '演示内容不能互动，请刷新后再试'
 
 /**
- * Shows a sample where nothing has come yet and the backend cannot be asked. It never takes the place of what is there,
- * and goes as soon as the real thing comes; `LoadedContent` says why it is not here.
+ * Shows a sample if the data could not be loaded and there is no older data. The sample disappears when the data
+ * arrives. Pass `sourceOrSample` to `LoadedContent`, which shows the error message below the sample.
  */
-export function withSample<Data>(
+export function useSampleFallback<Data>(
   source: LoadState & { data: Readonly<Ref<Data | null>>; isGone: Readonly<Ref<boolean>> },
   sample: Data,
-  told: string,
+  toastText: string,
 ) {
   const isSample = computed(() => !source.isKnown.value && !!source.errorMessage.value && !source.isGone.value)
-  watch(isSample, (now) => now && showToast({ title: told }))
+  watch(isSample, (isShown) => isShown && showToast({ title: toastText }))
   return {
     isSample,
-    shown: {
+    sourceOrSample: {
       ...source,
       data: computed(() => (isSample.value ? sample : source.data.value)),
       isKnown: computed(() => isSample.value || source.isKnown.value),

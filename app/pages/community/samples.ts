@@ -1,6 +1,6 @@
 import type { PostView } from '../../data/community/post-view'
 
-/** Shown where no post was asked for, or none can be had. */
+/** A sample post. It is shown if a link contains no post, or if the post could not be loaded. */
 export const SAMPLE_POST: PostView = {
   id: 'default_1',
   authorId: 0,

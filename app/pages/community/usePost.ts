@@ -14,56 +14,64 @@ import { SAMPLE_POST } from './samples'
 
 const FAILED = '操作失败，请重试'
 
-/** A post, an article or a page of knowledge, and what its reader does to it. */
+/** Loads a post, an article or a knowledge article, and provides the user's reactions to it. */
 export function usePost(
   id: Id,
-  /** `given` stands in for the backend's first answer, a sample for every one. */
-  { given, obstacle }: { given?: PostView; obstacle?: () => string } = {},
+  /**
+   * `postInQuery` is shown instead of the backend's first reply. If it is the sample, nothing is ever requested,
+   * because the backend doesn't know it. `getBlockReason` is passed to `useOperations`.
+   */
+  { postInQuery, getBlockReason }: { postInQuery?: PostView; getBlockReason?: () => string } = {},
 ) {
-  let isAsked = false
-  async function ask() {
-    const isGiven = given && (!isAsked || given.id === SAMPLE_POST.id)
-    isAsked = true
-    return isGiven ? { code: 0, data: given } : loadPost(id)
+  let hasRequested = false
+  async function requestPost() {
+    const usesQueryPost = postInQuery && (!hasRequested || postInQuery.id === SAMPLE_POST.id)
+    hasRequested = true
+    return usesQueryPost ? { code: 0, data: postInQuery } : loadPost(id)
   }
-  const post = useRecord<PostView>(ask, { cache: createResponseCacheByKey('community_posts', () => String(id)) })
-  const deeds = useOperations(obstacle)
+  const post = useRecord<PostView>(requestPost, {
+    cache: createResponseCacheByKey('community_posts', () => String(id)),
+  })
+  const operations = useOperations(getBlockReason)
 
   const isOwn = computed(() => isMe(post.data.value?.authorId))
   const isFollowed = computed({
     get: () => !!post.data.value?.isFollowed,
     set: (isFollowed) => post.change({ isFollowed }),
   })
-  watch(post.data, async (now) => {
-    if (!now?.authorId || now.isFollowed !== undefined || isOwn.value) return
-    const reply = await getFollowStatus(now.authorId).catch(() => null)
-    if (hasSucceeded(reply) && post.data.value?.authorId === now.authorId) isFollowed.value = !!reply.data
+  watch(post.data, async (loadedPost) => {
+    if (!loadedPost?.authorId || loadedPost.isFollowed !== undefined || isOwn.value) return
+    const reply = await getFollowStatus(loadedPost.authorId).catch(() => null)
+    if (hasSucceeded(reply) && post.data.value?.authorId === loadedPost.authorId) isFollowed.value = !!reply.data
   })
 
-  /** The heart changes once the backend has agreed. */
-  const toggleLike = (tell: { liked?: ToastOptions; unliked?: ToastOptions } = {}) =>
-    deeds.run('like', async () => {
+  /** Adds or removes the user's like. The heart changes after the backend has accepted it. */
+  const toggleLike = (toasts: { liked?: ToastOptions; unliked?: ToastOptions } = {}) =>
+    operations.run('like', async () => {
       const { likes, isLiked } = post.data.value!
       if (await sendOrShowError(() => setLiked(ENTITY.POST, post.data.value!, !isLiked), { failed: FAILED })) {
         post.change({ isLiked: !isLiked, likes: Math.max(0, likes + (isLiked ? -1 : 1)) })
-        const toast = isLiked ? tell.unliked : tell.liked
+        const toast = isLiked ? toasts.unliked : toasts.liked
         if (toast) showToast(toast)
       }
-      // After a failure, too: the post may be gone.
+      // Also after an error, because the post may have been deleted.
       void withoutOfflineToasts(post.refresh)
     })
 
-  /** The star changes with the tap, and back when the backend refuses. */
+  /**
+   * Adds the post to the user's favourites, or removes it. The star changes at once, and changes back if the request
+   * fails.
+   */
   const toggleCollection = () =>
-    deeds.run('favourite', async () => {
+    operations.run('favourite', async () => {
       const { isFavourite, favourites } = post.data.value!
       post.change({ isFavourite: !isFavourite, favourites: Math.max(0, favourites + (isFavourite ? -1 : 1)) })
       const isDone = await sendOrShowError(() => setPostFavorite(post.data.value!, !isFavourite), { failed: FAILED })
       if (isDone) showToast({ title: isFavourite ? '取消收藏' : '收藏成功', icon: 'success' })
       else post.change({ isFavourite, favourites })
-      // After a lost answer only the backend knows.
+      // If the reply was lost, only the backend knows whether the post is a favourite now.
       void withoutOfflineToasts(post.refresh)
     })
 
-  return { post, deeds, isOwn, isFollowed, toggleLike, toggleCollection }
+  return { post, operations, isOwn, isFollowed, toggleLike, toggleCollection }
 }

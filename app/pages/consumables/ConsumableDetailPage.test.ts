@@ -6,7 +6,7 @@ import ConsumableDetailPage from './ConsumableDetailPage.vue'
 const RECORD = '/app-api/pet/app/consumable-record'
 afterEach(() => void vi.unstubAllGlobals())
 
-test('a new cycle begins by the clock at home, wherever the phone is', async () => {
+test('starts a new cycle with the time in the time zone of the device, wherever the phone is', async () => {
   const record = { id: 7, name: '过滤棉', replaceDays: 30, timeZone: 'Pacific/Kiritimati' }
   const calls = stubBackend({
     [`GET ${RECORD}/detail`]: { code: 0, data: record },
@@ -15,7 +15,7 @@ test('a new cycle begins by the clock at home, wherever the phone is', async () 
   mountPage(ConsumableDetailPage, '/pages/test/test?recordId=7')
   await vi.waitFor(() => tapButton('重置使用'))
   await vi.waitFor(() => tapButton('确认重置'))
-  const told = await vi.waitUntil(() => calls.find(({ method }) => method === 'PUT')?.query.lastTime)
-  expect(told).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d$/)
-  expect(Math.abs(Date.parse(`${told}+14:00`) - Date.now())).toBeLessThan(10_000)
+  const sentTime = await vi.waitUntil(() => calls.find(({ method }) => method === 'PUT')?.query.lastTime)
+  expect(sentTime).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d$/)
+  expect(Math.abs(Date.parse(`${sentTime}+14:00`) - Date.now())).toBeLessThan(10_000)
 })

@@ -24,15 +24,15 @@ test.each<{ query: string; choice?: string; chosen: number | null }>([
   { query: 'orderAmount=99.5&selectedCouponId=1', choice: '不使用优惠券', chosen: null },
   { query: 'orderAmount=99.5&selectedCouponId=2', chosen: null },
   { query: 'orderAmount=50', chosen: null },
-])('an order with $query and the choice $choice gets $chosen', async ({ query, choice, chosen }) => {
+])('for an order with $query, the choice $choice stores coupon $chosen', async ({ query, choice, chosen }) => {
   stubBackend({
     'GET /app-api/promotion/coupon/page': { code: 0, data: { list: [coupon(1, 9950), coupon(2, 10000)], total: 2 } },
   })
   const { host } = mountPage(CouponListPage, `/pages/test/test?mode=select&${query}`)
   await vi.waitFor(() => expect(host.textContent).toContain('券2'))
   expect(host.textContent).toContain(query === 'orderAmount=50' ? '还差¥49.5可用' : '还差¥0.5可用')
-  const radio = [...host.querySelectorAll<HTMLElement>('[role=radio]')].find((one) =>
-    one.textContent!.includes(choice!),
+  const radio = [...host.querySelectorAll<HTMLElement>('[role=radio]')].find((radioButton) =>
+    radioButton.textContent!.includes(choice!),
   )
   radio?.click()
   await tapButton('确定')
@@ -40,7 +40,7 @@ test.each<{ query: string; choice?: string; chosen: number | null }>([
   expect(stored === null ? null : stored?.rawData.id).toBe(chosen)
 })
 
-test('an order keeps its coupon while the list has not come', async () => {
+test('keeps the coupon of an order if the user confirms before the list is loaded', async () => {
   storage.set('selectedCoupon', { id: 1 })
   stubBackend({ 'GET /app-api/promotion/coupon/page': () => new Promise(() => {}) })
   const { host } = mountPage(CouponListPage, '/pages/test/test?mode=select&orderAmount=99.5&selectedCouponId=1')

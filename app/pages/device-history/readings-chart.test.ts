@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { scaleOf } from './readings-chart'
+import { getAxisScale } from './readings-chart'
 
 it.each([
   [[26.1], 1, [25.9, 26.3]],
@@ -12,7 +12,7 @@ it.each([
   [[999, 4990], 0, [0, 6000]],
   [[null], 0, [0, 4]],
 ])('the numbers beside %j', (values, decimals, numbers) => {
-  const { min, max, interval } = scaleOf(values, decimals)
+  const { min, max, interval } = getAxisScale(values, decimals)
   expect([min, max]).toEqual(numbers)
   expect((max - min) / interval).toBeCloseTo(4)
 })

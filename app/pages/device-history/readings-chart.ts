@@ -22,35 +22,41 @@ export const READINGS: readonly [Reading, Reading] = [
 ]
 
 /** Places that have a label of their own; the others are read by touch. */
-const PRINTED: Record<HistoryRange, number[]> = {
+const LABELLED_POINTS: Record<HistoryRange, number[]> = {
   day: [0, 4, 8, 12, 16, 20, 23],
   week: [0, 1, 2, 3, 4, 5, 6],
   month: [0, 4, 8, 12, 17, 22, 27],
 }
 
 /** Both scales have as many steps, so that they share the lines across the chart. */
-const STEPS = 4
-const ROUND = [1, 2, 3, 5, 10, 15, 20]
+const AXIS_STEPS = 4
+const ROUND_STEPS = [1, 2, 3, 5, 10, 15, 20]
 
 /** Close around what was measured, at round numbers; a single value stands in the middle. */
-export function scaleOf(list: (number | null)[], decimals: number) {
+export function getAxisScale(list: (number | null)[], decimals: number) {
   const values = list.filter((value) => value !== null).map((value) => value * 10 ** decimals)
-  if (!values.length) return { min: 0, max: STEPS, interval: 1 }
-  const highest = Math.max(...values)
-  const lowest = Math.min(...values, highest - STEPS / 2)
-  const size = 10 ** Math.max(0, Math.floor(Math.log10((highest - lowest) / STEPS)))
-  const startFor = (step: number) => Math.floor(lowest / step) * step
-  const step = ROUND.map((one) => one * size).find((one) => startFor(one) + STEPS * one >= highest)!
-  const start = startFor(step)
-  return { min: start / 10 ** decimals, max: (start + STEPS * step) / 10 ** decimals, interval: step / 10 ** decimals }
+  if (!values.length) return { min: 0, max: AXIS_STEPS, interval: 1 }
+  const highestValue = Math.max(...values)
+  const lowestValue = Math.min(...values, highestValue - AXIS_STEPS / 2)
+  const magnitude = 10 ** Math.max(0, Math.floor(Math.log10((highestValue - lowestValue) / AXIS_STEPS)))
+  const getStart = (step: number) => Math.floor(lowestValue / step) * step
+  const step = ROUND_STEPS.map((candidate) => candidate * magnitude).find(
+    (candidate) => getStart(candidate) + AXIS_STEPS * candidate >= highestValue,
+  )!
+  const start = getStart(step)
+  return {
+    min: start / 10 ** decimals,
+    max: (start + AXIS_STEPS * step) / 10 ** decimals,
+    interval: step / 10 ** decimals,
+  }
 }
 
 /** Temperature on the left scale and water quality on the right one. null without either. */
 export function getChartOption(dataMap: ReadingSeriesByKey, range: HistoryRange, date: Date): ChartOption | null {
-  const drawn = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
-  if (drawn.some(({ list }) => !list?.length)) return null
+  const lines = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
+  if (lines.some(({ list }) => !list?.length)) return null
   // A scale without values has no numbers: the outermost hour or day needs room of its own there.
-  const [left, right] = drawn.map(({ list }) => (list!.some((value) => value !== null) ? 0 : 14))
+  const [left, right] = lines.map(({ list }) => (list!.some((value) => value !== null) ? 0 : 14))
   return {
     grid: { top: 12, bottom: 0, left, right, containLabel: true },
     xAxis: {
@@ -58,11 +64,11 @@ export function getChartOption(dataMap: ReadingSeriesByKey, range: HistoryRange,
       data: getAxisLabels(range, date),
       boundaryGap: false,
       axisLine: { show: false },
-      axisLabel: { interval: (place: number) => PRINTED[range].includes(place) },
+      axisLabel: { interval: (index: number) => LABELLED_POINTS[range].includes(index) },
     },
-    yAxis: drawn.map(({ unit, color, decimals, index, list }) => ({
+    yAxis: lines.map(({ unit, color, decimals, index, list }) => ({
       type: 'value',
-      ...scaleOf(list!, decimals),
+      ...getAxisScale(list!, decimals),
       splitLine: { show: index === 0 },
       axisLabel: {
         show: list!.some((value) => value !== null),
@@ -70,7 +76,7 @@ export function getChartOption(dataMap: ReadingSeriesByKey, range: HistoryRange,
         color: `color-mix(in srgb, ${color} 60%, var(--ink))`,
       },
     })),
-    series: drawn.map(({ label, unit, color, index, list }) => ({
+    series: lines.map(({ label, unit, color, index, list }) => ({
       type: 'line',
       name: label,
       unit,

@@ -11,7 +11,7 @@ import { usePeriod } from './usePeriod'
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 2, 15, 14) }))
 afterEach(() => void vi.useRealTimers())
 
-function open(range: 'day' | 'week' | 'month', date?: string) {
+function createPeriod(range: 'day' | 'week' | 'month', date?: string) {
   let period!: ReturnType<typeof usePeriod>
   mountComponent({ setup: () => ((period = usePeriod()), () => null) })
   if (date) period.confirmDatePicker(date)
@@ -28,12 +28,12 @@ it.each([
   ['month', '2025-03-01', '2025年3月', false],
   ['month', '2024-12-31', '2024年12月', true],
 ] as const)('a %s around %s reads %s', (range, date, text, canGoNext) => {
-  const period = open(range, date)
+  const period = createPeriod(range, date)
   expect([period.currentDateText.value, period.canGoNext.value]).toEqual([text, canGoNext])
 })
 
 it('never goes beyond today', () => {
-  const period = open('month', '2025-01-31')
+  const period = createPeriod('month', '2025-01-31')
   period.goNextDate()
   expect(period.selectedDate.value.getDate()).toBe(28)
   period.goNextDate()
@@ -48,21 +48,21 @@ it('shows the new day to whoever comes back on it, unless they had turned to an 
   let period!: ReturnType<typeof usePeriod>
   mountPage({ setup: () => ((period = usePeriod()), () => null) })
   await vi.waitFor(() => expect(period.currentDateText.value).toBe('3月15日'))
-  const comeBackOn = (day: number) => {
+  const returnOnDay = (day: number) => {
     simulatedPhone.hide()
     vi.setSystemTime(new Date(2025, 2, day, 7))
     simulatedPhone.show()
   }
-  comeBackOn(16)
+  returnOnDay(16)
   expect([period.currentDateText.value, period.canGoNext.value]).toEqual(['3月16日', false])
   period.goPrevDate()
-  comeBackOn(17)
+  returnOnDay(17)
   expect([period.currentDateText.value, period.canGoNext.value]).toEqual(['3月15日', true])
 })
 
 it('goes by the clock at home, also when the phone is where yesterday still lasts', async () => {
   vi.setSystemTime(new Date(2025, 2, 15, 23, 30))
-  const period = open('day')
+  const period = createPeriod('day')
   expect(period.currentDateText.value).toBe('3月15日')
   // Nowhere is it later.
   const data = { timeZone: 'Pacific/Kiritimati', xAxis: [] }

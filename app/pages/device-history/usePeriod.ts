@@ -15,7 +15,7 @@ import { onShow } from '../../shell/page'
 
 const UNITS = { day: '天', week: '周', month: '月' }
 /** How far back the picker goes. */
-const YEARS = 10
+const MAX_YEARS_BACK = 10
 
 /** The day, week or month that the page shows; never one that is still to come. */
 export function usePeriod() {
@@ -25,13 +25,13 @@ export function usePeriod() {
 
   const isToday = (date: Date) => formatDate(date) === formatDate(today.value)
   /** Who has not turned to an earlier day and comes back on another finds that one. */
-  let staysOnToday = true
-  function turnToToday() {
+  let isFollowingToday = true
+  function updateToday() {
     today.value = toBackendTime()
-    if (staysOnToday) selectedDate.value = today.value
+    if (isFollowingToday) selectedDate.value = today.value
   }
-  onShow(turnToToday)
-  watch(() => formatDate(toBackendTime()), turnToToday)
+  onShow(updateToday)
+  watch(() => formatDate(toBackendTime()), updateToday)
   // At midnight nothing changes under somebody's eyes, but there is a day after this one.
   useIntervalWhileShown(60_000, () => void (isToday(toBackendTime()) || (today.value = toBackendTime())))
 
@@ -47,14 +47,14 @@ export function usePeriod() {
     () => getPeriodAround(selectedDate.value, currentTimeRange.value).end < getPeriodAround(today.value, 'day').start,
   )
 
-  function select(date: Date) {
+  function selectDate(date: Date) {
     selectedDate.value = date > today.value ? today.value : date
-    staysOnToday = isToday(selectedDate.value)
+    isFollowingToday = isToday(selectedDate.value)
   }
-  function step(by: 1 | -1) {
+  function changePeriod(direction: 1 | -1) {
     const date = selectedDate.value
-    if (currentTimeRange.value === 'month') select(addMonths(date, by))
-    else select(addDays(date, currentTimeRange.value === 'week' ? by * 7 : by))
+    if (currentTimeRange.value === 'month') selectDate(addMonths(date, direction))
+    else selectDate(addDays(date, currentTimeRange.value === 'week' ? direction * 7 : direction))
   }
 
   return {
@@ -65,12 +65,12 @@ export function usePeriod() {
     canGoNext,
     prevDateText: computed(() => `前一${UNITS[currentTimeRange.value]}`),
     nextDateText: computed(() => `后一${UNITS[currentTimeRange.value]}`),
-    goPrevDate: () => step(-1),
-    goNextDate: () => canGoNext.value && step(1),
+    goPrevDate: () => changePeriod(-1),
+    goNextDate: () => canGoNext.value && changePeriod(1),
     pickerRange: computed(() => ({
-      start: `${today.value.getFullYear() - YEARS}-01-01`,
+      start: `${today.value.getFullYear() - MAX_YEARS_BACK}-01-01`,
       end: formatTime(today.value, 'YYYY-MM-DD'),
     })),
-    confirmDatePicker: (date: string) => select(parseTime(date)!),
+    confirmDatePicker: (date: string) => selectDate(parseTime(date)!),
   }
 }

@@ -11,11 +11,11 @@ const product = { code: 0, data: { name: '智能喂食器' } }
 beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
 afterEach(() => vi.unstubAllGlobals())
 
-function open(query: string, answers: Record<string, unknown> = {}) {
-  const calls = stubBackend({ [`GET ${DEVICE}/product/5`]: product, ...answers })
+function openPage(query: string, replies: Record<string, unknown> = {}) {
+  const calls = stubBackend({ [`GET ${DEVICE}/product/5`]: product, ...replies })
   mountPage(DeviceSetupPage, `/pages/test/test?deviceId=1234567890&${query}`)
   const nameField = () => document.querySelector('input')
-  return { nameField, sent: (path: string) => calls.filter((call) => call.path === path) }
+  return { nameField, getRequests: (path: string) => calls.filter((call) => call.path === path) }
 }
 
 test.each([
@@ -25,7 +25,7 @@ test.each([
   ['an old device without the end of its id', 'productId=5', '智能喂食器'],
   ['a device of an unknown product', 'productId=6&from=deviceAdd', '智能设备_567890'],
 ])('names %s', async (_, query, name) => {
-  const { nameField } = open(query, {
+  const { nameField } = openPage(query, {
     [`GET ${DEVICE}/instance/1234567890/detail`]: { code: 0, data: { productId: 5 } },
   })
   await vi.waitFor(() => expect(nameField()?.value).toBe(name))
@@ -35,7 +35,7 @@ test.each([
 
 test('another try after a failed binding makes no second space', async () => {
   let bindings = 0
-  const { nameField, sent } = open('productId=5&from=deviceAdd', {
+  const { nameField, getRequests } = openPage('productId=5&from=deviceAdd', {
     [`GET ${SPACE}/get-for-bind`]: { code: 0, data: [] },
     [`GET ${SPACE}/get-template-bydevice`]: { code: 0, data: [{ id: 3, name: '猫舍' }] },
     [`POST ${DEVICE}/1234567890/rename`]: { code: 0 },
@@ -56,14 +56,14 @@ test('another try after a failed binding makes no second space', async () => {
     expect(bindings).toBe(2)
   })
   await vi.waitUntil(() => document.body.textContent!.includes('配置成功'))
-  expect(sent(`${SPACE}/create`).map(({ body }) => body)).toEqual([
+  expect(getRequests(`${SPACE}/create`).map(({ body }) => body)).toEqual([
     { name: '智能喂食器_567890的空间', spaceTemplateId: 3 },
   ])
-  expect(sent(`${SPACE}/createBind`)).toHaveLength(2)
+  expect(getRequests(`${SPACE}/createBind`)).toHaveLength(2)
 })
 
 test('a device that came with a space only gets its name', async () => {
-  const { nameField } = open('productId=5&from=deviceAdd&spaceId=4', {
+  const { nameField } = openPage('productId=5&from=deviceAdd&spaceId=4', {
     [`POST ${DEVICE}/1234567890/rename`]: { code: 0 },
   })
   await vi.waitFor(() => expect(nameField()?.value).toBe('智能喂食器_567890'))

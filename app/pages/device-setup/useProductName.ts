@@ -3,10 +3,10 @@ import { getDevice } from '../../data/devices/device'
 import { getDeviceProduct } from '../../data/devices/device-management'
 import { hasSucceeded } from '../../services/reply'
 
-const UNNAMED = '智能设备'
+const DEFAULT_NAME = '智能设备'
 /** A name that begins so says nothing about the device. */
-const PLACEHOLDER = new RegExp(`^(?:${UNNAMED}|未知设备|$)`)
-const SUFFIX = 6
+const PLACEHOLDER_PATTERN = new RegExp(`^(?:${DEFAULT_NAME}|未知设备|$)`)
+const SUFFIX_LENGTH = 6
 
 /** What the device is called, to begin with after its product. What the user types stays. */
 export function useProductName() {
@@ -22,26 +22,26 @@ export function useProductName() {
 
   /** `isNew`: several devices of one product are told apart by the end of their id. */
   async function fetchProductNameAndSetDefault(device: { deviceId: string; currentName: string; isNew: boolean }) {
-    const suffix = device.isNew && device.deviceId ? `_${device.deviceId.slice(-SUFFIX)}` : ''
-    let given = device.currentName || UNNAMED + suffix
-    deviceName.value = given
-    function suggest(name: string | undefined) {
-      if (!name || !PLACEHOLDER.test(given) || deviceName.value !== given) return
-      given = deviceName.value = name + suffix
+    const suffix = device.isNew && device.deviceId ? `_${device.deviceId.slice(-SUFFIX_LENGTH)}` : ''
+    let suggestedName = device.currentName || DEFAULT_NAME + suffix
+    deviceName.value = suggestedName
+    function suggestName(name: string | undefined) {
+      if (!name || !PLACEHOLDER_PATTERN.test(suggestedName) || deviceName.value !== suggestedName) return
+      suggestedName = deviceName.value = name + suffix
     }
 
     if (!productId.value && device.deviceId) {
       const reply = await getDevice(device.deviceId).catch(() => null)
       if (hasSucceeded(reply)) {
         productId.value = String(reply.data?.productId ?? '')
-        suggest(reply.data?.productName)
+        suggestName(reply.data?.productName)
       }
     }
     if (productId.value) {
-      isFetchingName.value = PLACEHOLDER.test(given) && deviceName.value === given
+      isFetchingName.value = PLACEHOLDER_PATTERN.test(suggestedName) && deviceName.value === suggestedName
       const reply = await getDeviceProduct(productId.value).catch(() => null)
       if (hasSucceeded(reply)) {
-        suggest(reply.data?.name)
+        suggestName(reply.data?.name)
         productImageUrl.value = reply.data?.photoUrl ?? ''
       }
     }

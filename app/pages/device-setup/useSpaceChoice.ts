@@ -14,7 +14,7 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
   const spaceMode = ref<'select' | 'create'>('select')
   const selectedId = ref<SpaceRecord['id'] | null>(null)
   const spaceName = ref('')
-  const chosenTemplate = ref<SpaceTemplate['id'] | null>(null)
+  const selectedTemplateId = ref<SpaceTemplate['id'] | null>(null)
 
   const existingSpaces = useRecord(() => listSpacesForDevice(productId.value), { dependsOn: () => productId.value })
   const spaceTemplates = useRecord(
@@ -26,9 +26,9 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
   const templateId = computed({
     get() {
       const ids = spaceTemplates.data.value?.map(({ id }) => id) ?? []
-      return ids.find((id) => id === chosenTemplate.value) ?? ids[0] ?? null
+      return ids.find((id) => id === selectedTemplateId.value) ?? ids[0] ?? null
     },
-    set: (id) => void (chosenTemplate.value = id),
+    set: (id) => void (selectedTemplateId.value = id),
   })
   const isSpaceChosen = computed(() =>
     spaceMode.value === 'select' ? !!selectedSpace.value : !!spaceName.value.trim() && templateId.value !== null,
@@ -37,14 +37,14 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
   const suggestSpaceName = () => void (spaceName.value ||= deviceName.value && `${deviceName.value}的空间`)
 
   /** The one that was made last. Another try with the same wishes takes it and makes no second one. */
-  let made = { wishes: '', id: 0 }
-  async function findOrCreate(): Promise<ApiResponse<number>> {
+  let lastCreated = { fieldsText: '', id: 0 }
+  async function getOrCreateSpace(): Promise<ApiResponse<number>> {
     if (spaceMode.value === 'select') return { code: 0, data: selectedSpace.value!.id }
     const space = { name: spaceName.value.trim(), spaceTemplateId: templateId.value }
-    const wishes = JSON.stringify(space)
-    if (made.wishes === wishes) return { code: 0, data: made.id }
+    const fieldsText = JSON.stringify(space)
+    if (lastCreated.fieldsText === fieldsText) return { code: 0, data: lastCreated.id }
     const reply = await createSpace(space)
-    if (hasSucceeded(reply)) made = { wishes, id: reply.data! }
+    if (hasSucceeded(reply)) lastCreated = { fieldsText, id: reply.data! }
     return reply
   }
 
@@ -58,7 +58,7 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
     templateId,
     isSpaceChosen,
     suggestSpaceName,
-    findOrCreate,
+    getOrCreateSpace,
   }
 }
 export type SpaceChoice = ReturnType<typeof useSpaceChoice>

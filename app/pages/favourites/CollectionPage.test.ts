@@ -10,27 +10,27 @@ const DELETE = 'DELETE /app-api/product/favorite/delete'
 beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
 afterEach(() => void vi.unstubAllGlobals())
 
-/** So many products, of which the last is a lamp. */
-function open(count: number, answers: Record<string, unknown> = {}) {
+/** Opens the page with `count` favourite products. The last one is a lamp. */
+function open(count: number, overrides: Record<string, unknown> = {}) {
   const all = Array.from({ length: count }, (_, index) => ({
     id: index + 1,
     spuId: 500 + index,
     spuName: index === count - 1 ? 'Lamp' : `商品${index + 1}`,
     price: 100,
   }))
-  const calls = stubBackend({
+  const requests = stubBackend({
     [PAGE]: ({ query }: RecordedRequest) => {
       const [no, size] = [Number(query.pageNo), Number(query.pageSize)]
       return { code: 0, data: { list: all.slice((no - 1) * size, no * size), total: count } }
     },
-    ...answers,
+    ...overrides,
   })
   const { host } = mountPage(CollectionPage)
   const names = () => [...host.querySelectorAll('article h2')].map((name) => name.textContent)
-  return { calls, host, names }
+  return { requests, host, names }
 }
 
-test('a search finds what has not been loaded yet', async () => {
+test('also finds products that have not been loaded yet', async () => {
   const { host, names } = open(25)
   await vi.waitFor(() => expect(names()).toHaveLength(10))
   await tapButton('更多操作')
@@ -48,9 +48,9 @@ test('a search finds what has not been loaded yet', async () => {
   await vi.waitFor(() => expect(names()).toHaveLength(25))
 })
 
-test('what the backend does not let go stays', async () => {
+test('removes a product from the list only after the backend has removed it', async () => {
   const refusals = [{ code: 1004, msg: '请稍后再试' }, { code: 0 }]
-  const { names, calls } = open(2, { [DELETE]: () => refusals.shift() })
+  const { names, requests } = open(2, { [DELETE]: () => refusals.shift() })
   await vi.waitFor(() => expect(names()).toHaveLength(2))
   await tapButton('取消收藏')
   await tapButton('确定')
@@ -58,7 +58,7 @@ test('what the backend does not let go stays', async () => {
   expect(names()).toHaveLength(2)
   await tapButton('确定')
   await vi.waitFor(() => expect(names()).toEqual(['商品1']))
-  expect(calls.filter(({ method }) => method === 'DELETE').map(({ body }) => body)).toEqual([
+  expect(requests.filter(({ method }) => method === 'DELETE').map(({ body }) => body)).toEqual([
     { spuId: 501 },
     { spuId: 501 },
   ])

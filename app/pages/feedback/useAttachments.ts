@@ -7,127 +7,134 @@ import { releaseFile, findCurrentPath } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
-export const MOST = 6
+export const MAX_ATTACHMENTS = 6
 
-/** A picture or film as the user sees it. */
+/** A picture or video in the form that the page shows. */
 export interface Attachment {
   url: string
   isVideo?: boolean
-  /** Shown while the film rests; without it, its first picture. */
+  /** The picture that is shown before a video plays. If it is missing, the first picture of the video is shown. */
   poster?: string
-  /** The backend does not have it yet. */
+  /** Whether the picture must still be uploaded. */
   isUnsent?: boolean
   isSending?: boolean
 }
 
-/** What explains a feedback, as part of its draft. */
+/** The pictures and videos of a feedback that the user is writing. They are stored as a part of its draft. */
 export interface AttachmentDraft {
-  /** Pictures on this phone, which are sent as soon as they are chosen. */
+  /** Paths of pictures on this phone. They are uploaded as soon as the user has chosen them. */
   pictures: string[]
-  /** Films go out only with the feedback. */
+  /** Videos on this phone. They are only uploaded when the user sends the feedback. */
   videos: { localPath: string; thumbPath: string }[]
-  /** Where the backend had the pictures of an earlier version. */
+  /** Addresses of uploaded pictures, in drafts of an older version of the app. */
   imageUrls?: string[]
 }
 
-export const noAttachments = (): AttachmentDraft => ({ pictures: [], videos: [] })
+export const createEmptyAttachments = (): AttachmentDraft => ({ pictures: [], videos: [] })
 
 export function useAttachments(draft: AttachmentDraft) {
   draft.pictures.unshift(...(draft.imageUrls?.splice(0) ?? []))
-  const sending = reactive(new Set<string>())
-  const { pendingCount: coming, addFiles: keep } = useFileAdding()
+  const sendingPaths = reactive(new Set<string>())
+  const { pendingCount, addFiles } = useFileAdding()
 
   const items = computed<Attachment[]>(() => [
-    ...draft.pictures.map((url) => ({ url, isSending: sending.has(url), isUnsent: !getUploadedUrl(url) })),
+    ...draft.pictures.map((url) => ({ url, isSending: sendingPaths.has(url), isUnsent: !getUploadedUrl(url) })),
     ...draft.videos.map(({ localPath, thumbPath }) => ({ url: localPath, poster: thumbPath, isVideo: true })),
   ])
 
-  async function upload(path: string): Promise<boolean> {
-    sending.add(path)
+  async function uploadPicture(path: string): Promise<boolean> {
+    sendingPaths.add(path)
     try {
       await uploadFileOnce(path)
       return true
-    } catch (failure) {
-      log('warn', 'pages/feedback', '上传图片', failure)
-      showToast({ title: getUploadErrorMessage(failure, '部分文件上传失败') })
+    } catch (error) {
+      log('warn', 'pages/feedback', '上传图片', error)
+      showToast({ title: getUploadErrorMessage(error, '部分文件上传失败') })
       return false
     } finally {
-      sending.delete(path)
+      sendingPaths.delete(path)
     }
   }
 
   async function addPictures(remaining: number) {
-    const chosen: string[] = []
-    await keep(await chooseImages({ count: remaining }), (path) => {
-      sending.add(path)
-      chosen.push(path)
+    const chosenPaths: string[] = []
+    await addFiles(await chooseImages({ count: remaining }), (path) => {
+      sendingPaths.add(path)
+      chosenPaths.push(path)
       draft.pictures.push(path)
     })
-    for (const path of chosen) if (draft.pictures.includes(path)) await upload(path)
+    for (const path of chosenPaths) if (draft.pictures.includes(path)) await uploadPicture(path)
   }
   async function addVideo() {
     const { tempFilePath, thumbTempFilePath } = await chooseVideo({ maxDuration: 60, maxSize: 30 })
-    await keep([tempFilePath], (localPath) => draft.videos.push({ localPath, thumbPath: thumbTempFilePath }))
+    await addFiles([tempFilePath], (localPath) => draft.videos.push({ localPath, thumbPath: thumbTempFilePath }))
   }
 
-  async function takeUp() {
+  /**
+   * Finds the files of a stored draft, whose paths may have changed, and uploads the pictures that are not uploaded
+   * yet.
+   */
+  async function restoreDraft() {
     const { pictures, videos } = draft
     for (const video of videos) video.thumbPath = await findCurrentPath(video.thumbPath)
-    const pathNow = await findMovedFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
-    pictures.splice(0, Infinity, ...pictures.map(pathNow).filter(Boolean))
-    for (const video of videos) video.localPath = pathNow(video.localPath)
+    const getCurrentPath = await findMovedFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
+    pictures.splice(0, Infinity, ...pictures.map(getCurrentPath).filter(Boolean))
+    for (const video of videos) video.localPath = getCurrentPath(video.localPath)
     videos.splice(0, Infinity, ...videos.filter(({ localPath }) => localPath))
-    for (const path of [...pictures]) if (!getUploadedUrl(path)) await upload(path)
+    for (const path of [...pictures]) if (!getUploadedUrl(path)) await uploadPicture(path)
   }
-  void takeUp()
+  void restoreDraft()
 
-  async function add() {
+  async function addAttachment() {
     const choice = await showActionSheet([
       { text: '上传图片', icon: 'ri:image-line' },
       { text: '上传视频', icon: 'ri:video-line' },
     ])
     if (choice < 0) return
-    const remaining = MOST - items.value.length - coming.value
+    const remaining = MAX_ATTACHMENTS - items.value.length - pendingCount.value
     if (remaining <= 0) return showToast({ title: '最多只能上传6个文件' })
     try {
       await (choice === 0 ? addPictures(remaining) : addVideo())
-    } catch (failure) {
-      // The chooser has told the user.
-      log('info', 'pages/feedback', failure)
+    } catch (error) {
+      // The user has already seen the error, or has cancelled.
+      log('info', 'pages/feedback', error)
     }
   }
 
-  /** Takes out one of the items. */
-  function remove(index: number) {
+  /** Removes the picture or video at an index of `items`. */
+  function removeAttachment(index: number) {
     const { pictures, videos } = draft
     releaseFile(items.value[index].url)
     if (index < pictures.length) pictures.splice(index, 1)
     else videos.splice(index - pictures.length, 1)
   }
 
-  /** Sends what the backend still lacks: the addresses of all, or null when something did not get through. */
-  async function finish() {
+  /**
+   * Uploads everything that is not uploaded yet, and returns the addresses of all pictures and videos. If an upload
+   * fails, shows a toast and returns null.
+   */
+  async function uploadAll() {
     const { pictures, videos } = draft
-    for (const path of pictures) if (!getUploadedUrl(path) && !(await upload(path))) return null
+    for (const path of pictures) if (!getUploadedUrl(path) && !(await uploadPicture(path))) return null
     const videoUrls: string[] = []
     try {
       for (const { localPath } of videos) videoUrls.push(await uploadFileOnce(localPath))
       return { imageUrls: pictures.map(getUploadedUrl), videoUrls }
-    } catch (failure) {
-      log('warn', 'pages/feedback', '上传视频', failure)
-      showToast({ title: getUploadErrorMessage(failure, '视频上传失败，请重试') })
+    } catch (error) {
+      log('warn', 'pages/feedback', '上传视频', error)
+      showToast({ title: getUploadErrorMessage(error, '视频上传失败，请重试') })
       return null
     }
   }
 
   return {
     items,
-    isUploading: computed(() => sending.size + coming.value > 0),
-    add,
-    remove,
-    /** For a picture that did not get through. */
-    sendAgain: (index: number) => upload(draft.pictures[index]),
-    finish,
+    isUploading: computed(() => sendingPaths.size + pendingCount.value > 0),
+    addAttachment,
+    removeAttachment,
+    /** Uploads a picture again after an error. */
+    uploadAgain: (index: number) => uploadPicture(draft.pictures[index]),
+    uploadAll,
   }
 }
 export type Attachments = ReturnType<typeof useAttachments>

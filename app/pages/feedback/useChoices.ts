@@ -6,57 +6,63 @@ import { $getDict } from '../../services/dictionary'
 import { showToast } from '../../shell/overlays'
 import { onLoad } from '../../shell/page'
 
-/** Of the choices that name no device. */
+/** Id of the options that don't stand for a device. */
 export const NO_DEVICE = '-1'
 
-/** Devices of one name are told apart by the end of their ids. */
-function nameApart(devices: { id?: string; name?: string }[]): { id: string; name: string }[] {
+/** Returns the names of devices. If several devices have the same name, the last characters of their ids are added. */
+function toUniqueNames(devices: { id?: string; name?: string }[]): { id: string; name: string }[] {
   const names = devices.map(({ name }) => name || '未命名设备')
   return devices.map(({ id = '' }, index) => {
     const name = names[index]
-    const isAlone = names.indexOf(name) === names.lastIndexOf(name)
-    return { id, name: isAlone ? name : `${name} (${id.slice(-4)})` }
+    const isUnique = names.indexOf(name) === names.lastIndexOf(name)
+    return { id, name: isUnique ? name : `${name} (${id.slice(-4)})` }
   })
 }
 
-/** What a feedback is about: the kind of trouble, and perhaps a device. */
-export function useChoices(values: { sceneType: string; sceneName: string; deviceId: string; deviceName: string }) {
-  const choosing = ref<'sceneType' | 'device'>()
+/** Provides the options from which the user selects the type of problem and the device that the feedback is about. */
+export function useFeedbackOptions(values: {
+  sceneType: string
+  sceneName: string
+  deviceId: string
+  deviceName: string
+}) {
+  /** The sheet with options that is open. */
+  const openSheet = ref<'sceneType' | 'device'>()
 
   const sceneTypes = shallowRef<DictItem[]>([])
   const loadSceneTypes = async () => void (sceneTypes.value = await $getDict('opinion_feedback_scene_type'))
 
   const devices = useRecord(() => listDevices({ pageNo: 1, pageSize: 100 }))
   const deviceOptions = computed(() => {
-    const known = devices.data.value?.data
-    if (known) return [...nameApart(known), { id: NO_DEVICE, name: '不涉及具体设备/以上都不包含' }]
+    const loadedDevices = devices.data.value?.data
+    if (loadedDevices) return [...toUniqueNames(loadedDevices), { id: NO_DEVICE, name: '不涉及具体设备/以上都不包含' }]
     return [{ id: NO_DEVICE, name: devices.errorMessage.value ? '加载失败，无绑定设备' : '暂无在线设备' }]
   })
 
   onLoad(() => {
-    // So that both are there by the time they are wanted.
+    // Load both now, so that they are ready when the user opens the options.
     void loadSceneTypes()
     void devices.refresh()
   })
 
   return {
-    choosing,
+    openSheet,
     sceneTypeOptions: computed(() => sceneTypes.value.map(({ label }) => label)),
     deviceOptions: computed(() => deviceOptions.value.map(({ name }) => name)),
-    async chooseSceneType() {
+    async openSceneTypes() {
       if (!sceneTypes.value.length) await loadSceneTypes()
-      if (sceneTypes.value.length) choosing.value = 'sceneType'
+      if (sceneTypes.value.length) openSheet.value = 'sceneType'
       else showToast({ title: '加载失败，请稍后重试' })
     },
-    async chooseDevice() {
+    async openDevices() {
       if (!devices.isKnown.value) await devices.refresh()
-      choosing.value = 'device'
+      openSheet.value = 'device'
     },
-    takeSceneType([name]: string[]) {
+    selectSceneType([name]: string[]) {
       values.sceneType = sceneTypes.value.find(({ label }) => label === name)!.value
       values.sceneName = name
     },
-    takeDevice([name]: string[]) {
+    selectDevice([name]: string[]) {
       values.deviceId = deviceOptions.value.find((device) => device.name === name)!.id
       values.deviceName = name
     },

@@ -6,25 +6,25 @@ import { $getDictBatch } from '../../services/dictionary'
 const SCENE_TYPES = 'opinion_feedback_scene_type'
 const STATUSES = 'opinion_feedback_status'
 
-/** What the codes of a feedback are called. */
-export function useNames() {
+/** Provides the names of a feedback's problem type and status. */
+export function useFeedbackLabels() {
   const dictionaries = shallowRef<Awaited<ReturnType<typeof $getDictBatch>>>({})
   onLoad(async () => void (dictionaries.value = await $getDictBatch([SCENE_TYPES, STATUSES])))
 
-  const labelOf = (type: string, code: unknown) =>
+  const findLabel = (type: string, code: unknown) =>
     dictionaries.value[type]?.find(({ value }) => value === String(code))?.label
   return {
-    sceneName: ({ sceneTypeName, sceneType }: FeedbackRecord) =>
-      sceneTypeName || labelOf(SCENE_TYPES, sceneType) || '其他问题',
-    statusName: ({ statusName, status }: FeedbackRecord) => statusName || labelOf(STATUSES, status) || '未知状态',
+    getSceneName: ({ sceneTypeName, sceneType }: FeedbackRecord) =>
+      sceneTypeName || findLabel(SCENE_TYPES, sceneType) || '其他问题',
+    getStatusName: ({ statusName, status }: FeedbackRecord) => statusName || findLabel(STATUSES, status) || '未知状态',
   }
 }
 
-/** By status: waiting, in work, solved, closed. */
-const LOOKS = [
+/** One style for each status: waiting, in progress, solved and closed. */
+const STATUS_STYLES = [
   { icon: 'ri:information-line', colour: 'var(--soft)' },
   { icon: 'ri:more-fill', colour: 'var(--warn-deep)' },
   { icon: 'ri:checkbox-line', colour: 'var(--deep)' },
   { icon: 'ri:close-line', colour: 'var(--danger-deep)' },
 ]
-export const lookOf = ({ status }: FeedbackRecord) => LOOKS[Number(status)] ?? LOOKS[0]
+export const getStatusStyle = ({ status }: FeedbackRecord) => STATUS_STYLES[Number(status)] ?? STATUS_STYLES[0]

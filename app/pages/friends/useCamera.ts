@@ -5,59 +5,66 @@ import { onNetworkChange } from '../../shell/network'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 
-/** ms for which a code that was just dealt with has to be out of view before it counts again. */
-const FORGOTTEN = 2000
+/** After a code was handled, it must be out of view for this many milliseconds before it is handled again. */
+const REPEAT_DELAY_MS = 2000
 
-function reasonOf(errMsg: string): string {
+function describeCameraError(errMsg: string): string {
   if (errMsg.includes('https')) return '用 https 打开本应用才能使用相机，您可以从相册选择二维码图片'
   if (errMsg.includes('no reader')) return '扫码功能没有加载成功，请检查网络'
   if (errMsg.includes('auth')) return '没有相机权限，请在系统设置中开启，或从相册选择二维码图片'
   return '相机无法使用，您可以从相册选择二维码图片'
 }
 
-/** The camera looks for codes while the page is in front, and waits while `handle` deals with one. */
-export function useCamera(view: Readonly<Ref<HTMLVideoElement | null>>, handle: (text: string) => Promise<unknown>) {
+/** Searches the camera image for codes while the page is visible. Pauses while `handleCode` is handling one. */
+export function useCamera(
+  video: Readonly<Ref<HTMLVideoElement | null>>,
+  handleCode: (text: string) => Promise<unknown>,
+) {
   const page = usePage()
   const flashOn = ref(false)
-  /** Why there is no camera, in words for the user. */
-  const trouble = ref('')
+  /** Why the camera can't be used, as a text for the user, or "". */
+  const errorMessage = ref('')
   let scanner: Scanner | undefined
-  /** Counts starts and stops: a start that the user has left meanwhile ends at once. */
-  let newest = 0
+  /**
+   * Increases whenever the camera is started or stopped. A start that takes long compares it, to find out whether the
+   * camera is still needed.
+   */
+  let latestStart = 0
 
   async function start(video: HTMLVideoElement) {
     stop()
-    const mine = newest
-    trouble.value = ''
+    const startNumber = latestStart
+    errorMessage.value = ''
     try {
       const started = await startScanner(video)
-      if (mine !== newest) return started.end()
+      if (startNumber !== latestStart) return started.end()
       scanner = started
-      let last = { text: '', seen: 0 }
-      while (mine === newest) {
+      let lastCode = { text: '', seen: 0 }
+      while (startNumber === latestStart) {
         const text = await started.readNextCode()
-        const isKnown = text === last.text && Date.now() - last.seen < FORGOTTEN
-        if (mine === newest && !isKnown) await handle(text)
-        last = { text, seen: Date.now() }
+        const isKnown = text === lastCode.text && Date.now() - lastCode.seen < REPEAT_DELAY_MS
+        if (startNumber === latestStart && !isKnown) await handleCode(text)
+        lastCode = { text, seen: Date.now() }
       }
-    } catch (failure) {
-      log('warn', 'friends', '扫码失败:', failure)
-      if (mine === newest) trouble.value = reasonOf((failure as { errMsg?: string }).errMsg ?? '')
+    } catch (error) {
+      log('warn', 'friends', '扫码失败:', error)
+      if (startNumber === latestStart)
+        errorMessage.value = describeCameraError((error as { errMsg?: string }).errMsg ?? '')
     }
   }
   function stop() {
-    newest++
+    latestStart++
     scanner?.end()
     scanner = undefined
     if (flashOn.value) showToast({ title: '手电筒已关闭' })
     flashOn.value = false
   }
-  watch([() => page?.isShown, view], ([isShown, video]) => (isShown && video ? void start(video) : stop()), {
+  watch([() => page?.isShown, video], ([isShown, video]) => (isShown && video ? void start(video) : stop()), {
     immediate: true,
     flush: 'post',
   })
   onScopeDispose(stop)
-  onScopeDispose(onNetworkChange(() => void (trouble.value && page?.isShown && view.value && start(view.value))))
+  onScopeDispose(onNetworkChange(() => void (errorMessage.value && page?.isShown && video.value && start(video.value))))
 
   async function toggleFlash() {
     const on = !flashOn.value
@@ -66,5 +73,5 @@ export function useCamera(view: Readonly<Ref<HTMLVideoElement | null>>, handle: 
     showToast({ title: on ? '手电筒已开启' : '手电筒已关闭' })
   }
 
-  return { flashOn: readonly(flashOn), trouble: readonly(trouble), toggleFlash }
+  return { flashOn: readonly(flashOn), errorMessage: readonly(errorMessage), toggleFlash }
 }

@@ -2,34 +2,37 @@ import { saveToAlbum } from '../../shell/media'
 import { showLoading, showToast, useAskUser } from '../../shell/overlays'
 import { getAuthorizationSettings, openAppSettings } from '../../shell/permissions'
 
-const isRefused = () => ['denied', false].includes(getAuthorizationSettings().albumAuthorized ?? '')
+const isAlbumDenied = () => ['denied', false].includes(getAuthorizationSettings().albumAuthorized ?? '')
 
-/** Puts the friend card into the phone's album. Whoever has forbidden that is led to the settings, and back. */
+/**
+ * Returns a function that saves the friend card in the phone's album. If the user has denied access to the album, it
+ * offers to open the phone's settings.
+ */
 export function useCardSaving() {
   const askUser = useAskUser()
-  const askForAlbum = (content: string) => askUser({ title: '需要相册权限', content, confirmText: '去设置' })
+  const askForAlbumPermission = (content: string) => askUser({ title: '需要相册权限', content, confirmText: '去设置' })
 
-  async function explain(errMsg: string) {
+  async function showSaveError(errMsg: string) {
     if (errMsg.includes('auth')) {
-      if (await askForAlbum('保存图片需要访问您的相册权限')) await openAppSettings()
+      if (await askForAlbumPermission('保存图片需要访问您的相册权限')) await openAppSettings()
     } else if (errMsg.includes('cancel')) showToast({ title: '已取消保存' })
     else if (errMsg) await askUser({ title: '保存失败', content: errMsg, showCancel: false })
     else showToast({ title: '保存失败，请重试' })
   }
 
-  return async function save(path: string) {
-    if (isRefused()) {
-      if (!(await askForAlbum('保存图片需要访问您的相册，请在设置中开启权限'))) return
+  return async function saveCard(path: string) {
+    if (isAlbumDenied()) {
+      if (!(await askForAlbumPermission('保存图片需要访问您的相册，请在设置中开启权限'))) return
       await openAppSettings()
-      if (isRefused()) return
+      if (isAlbumDenied()) return
     }
     const endLoading = showLoading('保存中...')
-    const failure = await saveToAlbum(path).then(
+    const error = await saveToAlbum(path).then(
       () => null,
       (reason: { errMsg?: string }) => reason,
     )
     endLoading()
-    if (failure) await explain(failure.errMsg ?? '')
+    if (error) await showSaveError(error.errMsg ?? '')
     else showToast({ title: '已保存到相册', icon: 'success' })
   }
 }

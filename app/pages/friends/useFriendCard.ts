@@ -7,20 +7,20 @@ import { oneAtATime } from '../../services/one-at-a-time'
 import { releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast } from '../../shell/overlays'
-import { DEFAULT_AVATAR, drawCard } from './card'
+import { DEFAULT_AVATAR, drawFriendCard } from './card'
 
-/** The signed-in user's friend card as a picture. */
+/** Draws the signed-in user's friend card. */
 export function useFriendCard() {
-  /** The picture's file; "" until it is drawn. */
+  /** Local address of the picture, or "" until it is drawn. */
   const generatedImageUrl = ref('')
-  /** The link that the card's code holds. */
+  /** The link in the card's QR code. */
   const qrcodeUrl = ref('')
 
-  async function draw() {
+  async function drawOwnCard() {
     const owner = getUserInfo<StoredUser>() ?? (await loadUser().catch(() => null))?.data
     if (!owner?.id) return showToast({ title: '用户信息加载失败' })
     qrcodeUrl.value = buildAddFriendLink(owner.id)
-    const picture = await drawCard({
+    const picture = await drawFriendCard({
       userUid: String(owner.id),
       userNickname: owner.nickname || 'Varnelle用户',
       userAvatar: String(getCachedImageUrl($staticUrl(owner.avatar))) || DEFAULT_AVATAR,
@@ -30,10 +30,10 @@ export function useFriendCard() {
   }
 
   const { run: prepareQRCodeData, isRunning: isDrawing } = oneAtATime(() =>
-    draw().catch((failure) => log('error', 'friends', '生成二维码失败:', failure)),
+    drawOwnCard().catch((error) => log('error', 'friends', '生成二维码失败:', error)),
   )
 
-  // The phone may still be reading the file.
+  // Keeps the picture for a minute, because the phone may still be saving it.
   onScopeDispose(() => setTimeout(() => releaseFile(generatedImageUrl.value), 60_000))
 
   return {

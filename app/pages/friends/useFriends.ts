@@ -7,21 +7,23 @@ import { searchPeople, type CommunityUser } from '../../data/community/person'
 import { createResponseCache } from '../../services/response-cache'
 import { showToast, useAskUser } from '../../shell/overlays'
 
-/** Who wants to be a friend, whom the search has found, and what the user decides about them. */
+/**
+ * Loads the friend requests and the users that match `keyword`. Lets the user accept, reject and send friend requests.
+ */
 export function useFriends(keyword: () => string) {
   const askUser = useAskUser()
   const { run } = useOperations()
   const requests = usePagedList<CommunityUser>(listFriendRequests, { cache: createResponseCache('friend_requests') })
-  /** Without a word the backend tells whom the user may like. */
+  /** If there is no keyword, the backend returns recommended users. */
   const people = usePagedList((page) => searchPeople(keyword(), page), { dependsOn: keyword })
   useAutoRefresh(() => requests)
 
-  function noteFriend({ id }: CommunityUser) {
+  function markAsAdded({ id }: CommunityUser) {
     requests.remove(id)
     people.change(id, { hasFollowed: true })
   }
 
-  const add = (person: CommunityUser) =>
+  const sendFriendRequest = (person: CommunityUser) =>
     run(`decide ${person.id}`, async () => {
       const isSent = await askUser({
         title: '添加好友',
@@ -30,7 +32,7 @@ export function useFriends(keyword: () => string) {
         failed: '好友请求没有发出，请重试',
       })
       if (!isSent) return
-      noteFriend(person)
+      markAsAdded(person)
       showToast({ title: '好友请求已发送', icon: 'success' })
     })
 
@@ -38,7 +40,7 @@ export function useFriends(keyword: () => string) {
     run(`decide ${person.id}`, async () => {
       const texts = { loading: '处理中...', failed: '操作失败，请重试' }
       if (!(await sendOrShowError(() => addFriend(person.id), texts))) return
-      noteFriend(person)
+      markAsAdded(person)
       showToast({ title: '已同意好友申请', icon: 'success' })
     })
 
@@ -50,5 +52,5 @@ export function useFriends(keyword: () => string) {
       showToast({ title: '已拒绝', icon: 'success' })
     })
 
-  return { requests, people, add, acceptRequest, rejectRequest }
+  return { requests, people, sendFriendRequest, acceptRequest, rejectRequest }
 }

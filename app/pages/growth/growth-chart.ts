@@ -3,61 +3,70 @@ import type { ChartOption } from '../../components/chart/option'
 import type { GrowthChartOption, GrowthSeries } from '../../data/pets/growth'
 import { getPeriodAround, type PeriodUnit } from '../../data/general/time-labels'
 
-/** A chart with the figures above it. */
+/** A growth chart with the texts above it. */
 export interface GrowthChart {
   name: string
-  figure: string
+  /** The sum of all values, or the last one for measurements such as weights. */
+  mainValue: string
   unit: string
   averages: { text: string; color: string }[]
-  /** When everything was measured, and how often: one place makes no curve. */
-  only: string
+  /**
+   * If all values belong to one position on the time axis, this text is shown instead of the chart. It says when and
+   * how often something was recorded. Otherwise empty.
+   */
+  singleTimeText: string
   option: ChartOption
 }
 
-const GREEN = '#50b45a'
-const MOST_AVERAGES = 5
+const DEFAULT_COLOR = '#50b45a'
+const MAX_AVERAGES = 5
 
-type Pair = { name?: string; value?: unknown }
+type NamedValue = { name?: string; value?: unknown }
 
-/** Numbers may come as text; anything else is a gap. */
-function readNumber(value: unknown): number | null {
-  const inner = value && typeof value === 'object' ? (value as Pair).value : value
-  const number = typeof inner === 'number' || typeof inner === 'string' ? Number.parseFloat(`${inner}`) : NaN
+/**
+ * Converts a value from the backend, which can be a number, a text, or an object with a `value`. Returns null if it is
+ * not a number.
+ */
+function toNumber(value: unknown): number | null {
+  const innerValue = value && typeof value === 'object' ? (value as NamedValue).value : value
+  const number =
+    typeof innerValue === 'number' || typeof innerValue === 'string' ? Number.parseFloat(`${innerValue}`) : NaN
   return Number.isFinite(number) ? number : null
 }
-const numbersOf = ({ data }: GrowthSeries) => (data ?? []).map(readNumber)
-const isThere = (value: number | null): value is number => value !== null
-/** 0.1 and 0.2 are 0.3. */
-const sumOf = (values: number[]) => Number(values.reduce((sum, value) => sum + value, 0).toPrecision(12))
+const getValues = ({ data }: GrowthSeries) => (data ?? []).map(toNumber)
+const isPresent = (value: number | null): value is number => value !== null
+/** Adds numbers without the small errors of binary fractions, so that 0.1 + 0.2 is 0.3. */
+const calculateSum = (values: number[]) => Number(values.reduce((sum, value) => sum + value, 0).toPrecision(12))
 
-const colorOf = ({ lineStyle }: GrowthSeries) => lineStyle?.color ?? GREEN
+const getColor = ({ lineStyle }: GrowthSeries) => lineStyle?.color ?? DEFAULT_COLOR
 
-/** The places along the bottom of a chart that does not name its own. */
-export function placesOf(span: PeriodUnit, date: Date): string[] {
-  if (span === 'day') return ['00:00', '04:00', '08:00', '12:00', '16:00', '20:00', '24:00']
-  if (span === 'week') return [...'一二三四五六日'].map((day) => `周${day}`)
-  const count = span === 'year' ? 12 : getPeriodAround(date, 'month').end.getDate()
-  return Array.from({ length: count }, (_, place) => `${place + 1}${span === 'year' ? '月' : '日'}`)
+/** Returns the labels of the time axis, for charts that have none. */
+export function getAxisLabels(unit: PeriodUnit, date: Date): string[] {
+  if (unit === 'day') return ['00:00', '04:00', '08:00', '12:00', '16:00', '20:00', '24:00']
+  if (unit === 'week') return [...'一二三四五六日'].map((day) => `周${day}`)
+  const count = unit === 'year' ? 12 : getPeriodAround(date, 'month').end.getDate()
+  return Array.from({ length: count }, (_, index) => `${index + 1}${unit === 'year' ? '月' : '日'}`)
 }
 
-function completeSeries(series: GrowthSeries) {
+/** Adds the look of a line, bar, scatter or pie series. Options from the backend have priority. */
+function addSeriesOptions(series: GrowthSeries) {
   const { type = 'line', itemStyle, label, lineStyle } = series as GrowthSeries & Record<string, object>
-  const color = colorOf(series)
-  const values = numbersOf(series)
-  const edge = { borderColor: 'var(--surface)', borderWidth: 2 }
+  const color = getColor(series)
+  const values = getValues(series)
+  const border = { borderColor: 'var(--surface)', borderWidth: 2 }
   switch (type as unknown as string) {
     case 'pie':
       return {
         ...series,
         radius: '65%',
         center: ['50%', '40%'],
-        data: values.map((value, place) => ({ name: (series.data![place] as Pair)?.name, value })),
-        itemStyle: { borderRadius: 4, ...edge, ...itemStyle },
+        data: values.map((value, index) => ({ name: (series.data![index] as NamedValue)?.name, value })),
+        itemStyle: { borderRadius: 4, ...border, ...itemStyle },
         label: { show: false, formatter: '{b}: {d}%', ...label },
         emphasis: { label: { show: true, fontWeight: 'bold' } },
       }
     case 'scatter':
-      return { ...series, data: values, symbolSize: 8, itemStyle: { color, ...edge, ...itemStyle } }
+      return { ...series, data: values, symbolSize: 8, itemStyle: { color, ...border, ...itemStyle } }
     case 'bar':
       return { ...series, data: values, color }
     case 'line':
@@ -77,32 +86,37 @@ function completeSeries(series: GrowthSeries) {
   }
 }
 
-const asList = (axis: unknown) => [axis ?? {}].flat() as { data?: unknown[] }[]
+/** Returns the axes as a list. The backend sends a list, a single axis or none. */
+const toAxisList = (axis: unknown) => [axis ?? {}].flat() as { data?: unknown[] }[]
 
-function completeOption(given: GrowthChartOption, span: PeriodUnit, date: Date): ChartOption {
-  const { title: _, label: __, isMeasure: ___, series = [], xAxis, yAxis, grid, legend, ...rest } = given
-  const drawn = { ...rest, series: series.map(completeSeries) }
+/** Adds the axes, the margins and the look of the series. */
+function addChartOptions(chart: GrowthChartOption, unit: PeriodUnit, date: Date): ChartOption {
+  const { title: _, label: __, isMeasure: ___, series = [], xAxis, yAxis, grid, legend, ...rest } = chart
+  const commonOptions = { ...rest, series: series.map(addSeriesOptions) }
   if (series.some(({ type }) => type === 'pie'))
-    return { ...drawn, legend: { type: 'scroll', bottom: 0, left: 'left', ...(legend as object) } } as ChartOption
+    return {
+      ...commonOptions,
+      legend: { type: 'scroll', bottom: 0, left: 'left', ...(legend as object) },
+    } as ChartOption
 
-  const isEmpty = !series.some((one) =>
-    numbersOf(one).some((value) => value !== null && (value || one.type !== 'scatter')),
+  const isEmpty = !series.some((singleSeries) =>
+    getValues(singleSeries).some((value) => value !== null && (value || singleSeries.type !== 'scatter')),
   )
   return {
-    ...drawn,
+    ...commonOptions,
     legend,
     grid: { top: '7%', bottom: '4%', left: '2%', right: '5%', containLabel: true, ...(grid as object) },
-    xAxis: asList(xAxis).map((axis) => ({
+    xAxis: toAxisList(xAxis).map((axis) => ({
       type: 'category',
       boundaryGap: series.some(({ type }) => type === 'bar'),
       ...axis,
-      data: axis.data?.length ? axis.data : placesOf(span, date),
+      data: axis.data?.length ? axis.data : getAxisLabels(unit, date),
     })),
-    yAxis: asList(yAxis).map((axis) => ({
+    yAxis: toAxisList(yAxis).map((axis) => ({
       type: 'value',
-      // A weight between 5.1 and 5.3 would be a straight line far above nothing.
-      ...(given.isMeasure && { scale: true, boundaryGap: ['20%', '20%'] }),
-      // Records have two decimals.
+      // The axis for measurements doesn't begin at 0. Weights between 5.1 and 5.3 would look like a straight line.
+      ...(chart.isMeasure && { scale: true, boundaryGap: ['20%', '20%'] }),
+      // The values of records have at most two decimals.
       minInterval: 0.01,
       splitLine: { show: false },
       ...axis,
@@ -111,44 +125,51 @@ function completeOption(given: GrowthChartOption, span: PeriodUnit, date: Date):
   } as ChartOption
 }
 
-/** The average of all records; where the backend does not tell how many each place stands for, that of all places. */
-function averageOf(series: GrowthSeries, isMeasure?: boolean): number {
-  const known = numbersOf(series).flatMap((value, place) =>
-    isThere(value) ? { value, count: series.counts?.[place] ?? 1 } : [],
+/**
+ * Returns the average of all records. If the backend doesn't say how many records belong to each position of the time
+ * axis, returns the average of all positions.
+ */
+function calculateAverage(series: GrowthSeries, isMeasure?: boolean): number {
+  const valuesWithCount = getValues(series).flatMap((value, index) =>
+    isPresent(value) ? { value, count: series.counts?.[index] ?? 1 } : [],
   )
-  // A place has the sum of its records, or their mean when they are measurements, such as weights.
-  const sum = sumOf(known.map(({ value, count }) => (isMeasure ? value * count : value)))
-  return sum / sumOf(known.map(({ count }) => count))
+  // Each position has the sum of its records. For measurements such as weights, it has their average instead.
+  const sum = calculateSum(valuesWithCount.map(({ value, count }) => (isMeasure ? value * count : value)))
+  return sum / calculateSum(valuesWithCount.map(({ count }) => count))
 }
 
-/** When everything was measured, and how often, if all of it stands at one place of the chart; else empty. */
-function lonePlace(series: GrowthSeries[], places: string[]): string {
-  const found = series.flatMap((one) =>
-    numbersOf(one).flatMap((value, place) => (isThere(value) ? { place, count: one.counts?.[place] } : [])),
+/**
+ * Returns a text that says when and how often something was recorded, if all values belong to one position of the time
+ * axis. Otherwise returns an empty text.
+ */
+function formatSingleTime(series: GrowthSeries[], labels: string[]): string {
+  const valuePositions = series.flatMap((singleSeries) =>
+    getValues(singleSeries).flatMap((value, index) =>
+      isPresent(value) ? { index, count: singleSeries.counts?.[index] } : [],
+    ),
   )
-  if (new Set(found.map(({ place }) => place)).size !== 1) return ''
-  const count = found.every(({ count }) => count) && sumOf(found.map(({ count }) => count!))
-  return `${places[found[0].place] ?? ''}${count ? `记录了${count === 1 ? '一' : count}次` : '有记录'}`
+  if (new Set(valuePositions.map(({ index }) => index)).size !== 1) return ''
+  const count = valuePositions.every(({ count }) => count) && calculateSum(valuePositions.map(({ count }) => count!))
+  return `${labels[valuePositions[0].index] ?? ''}${count ? `记录了${count === 1 ? '一' : count}次` : '有记录'}`
 }
 
-/** Completes what the backend has composed for a period. */
-export function readChart(given: GrowthChartOption, span: PeriodUnit, date: Date): GrowthChart {
-  const { series = [], isMeasure } = given
-  const values = series.flatMap((one) => numbersOf(one).filter(isThere))
+/** Adds the missing options and texts to a chart from the backend. `date` is in the period of the chart. */
+export function toGrowthChart(chart: GrowthChartOption, unit: PeriodUnit, date: Date): GrowthChart {
+  const { series = [], isMeasure } = chart
+  const values = series.flatMap((singleSeries) => getValues(singleSeries).filter(isPresent))
   return {
-    name: given.title?.text || given.label || '属性',
-    // Measurements are not added up: of two weights the last one counts.
-    figure: `${(isMeasure ? values.at(-1) : sumOf(values)) ?? 0}`,
+    name: chart.title?.text || chart.label || '属性',
+    mainValue: `${(isMeasure ? values.at(-1) : calculateSum(values)) ?? 0}`,
     unit: series[0]?.unit ?? '',
-    // The places of a day are hours apart.
-    only: lonePlace(series, span === 'day' ? [] : placesOf(span, date)),
+    // For a single day, the text contains no time, because the labels are four hours apart.
+    singleTimeText: formatSingleTime(series, unit === 'day' ? [] : getAxisLabels(unit, date)),
     averages: series
-      .filter((one) => numbersOf(one).some(isThere))
-      .slice(0, MOST_AVERAGES)
-      .map((one) => ({
-        text: `平均${one.name ?? '数据'}:${averageOf(one, isMeasure).toFixed(1)}`,
-        color: colorOf(one),
+      .filter((singleSeries) => getValues(singleSeries).some(isPresent))
+      .slice(0, MAX_AVERAGES)
+      .map((singleSeries) => ({
+        text: `平均${singleSeries.name ?? '数据'}:${calculateAverage(singleSeries, isMeasure).toFixed(1)}`,
+        color: getColor(singleSeries),
       })),
-    option: completeOption(given, span, date),
+    option: addChartOptions(chart, unit, date),
   }
 }

@@ -7,7 +7,7 @@ import RecordPage from './RecordPage.vue'
 
 afterEach(unmountAll)
 
-test('a record half written in an earlier version still happened when its user said, and has its film', async () => {
+test('restores the time and the video from a draft of an earlier app version', async () => {
   stubBackend({})
   const metric = { metricCode: 'length', metricName: '长度', value: 'length', label: '长度', dataType: 'NUMBER' }
   const metrics = [{ ...metric, metricValue: '9', validationRule: { min: 0.01, max: 999 }, validationError: '' }]

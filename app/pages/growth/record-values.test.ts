@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GrowthRecord } from '../../data/pets/growth'
-import { emptyRecord, takeOver } from './record-values'
+import { createEmptyRecord, mergeNewestRecord } from './record-values'
 
 const momentWith = (media: Partial<GrowthRecord>): GrowthRecord => ({
   id: 1,
@@ -11,22 +11,22 @@ const momentWith = (media: Partial<GrowthRecord>): GrowthRecord => ({
   ...media,
 })
 
-test('only the photos that this user has added or removed change, whatever others have done meanwhile', () => {
-  const told = (...photoUrls: string[]) => momentWith({ photoUrls })
-  const record = emptyRecord()
-  takeOver(record, told('/beach', '/cat'), [])
+test('merges added and removed photos with the changes from another phone', () => {
+  const recordWithPhotos = (...photoUrls: string[]) => momentWith({ photoUrls })
+  const record = createEmptyRecord()
+  mergeNewestRecord(record, recordWithPhotos('/beach', '/cat'), [])
   record.photos = ['/cat', '/own']
-  takeOver(record, told('/beach', '/cat', '/theirs'), [])
+  mergeNewestRecord(record, recordWithPhotos('/beach', '/cat', '/theirs'), [])
   expect(record.photos).toEqual(['/cat', '/theirs', '/own'])
-  // The own one has arrived, though its answer was lost; the cat was removed on another phone.
-  takeOver(record, told('/theirs', '/own'), [])
+  // The upload of the user's own photo was successful, though its reply was lost. Another phone has removed the cat.
+  mergeNewestRecord(record, recordWithPhotos('/theirs', '/own'), [])
   expect(record.photos).toEqual(['/theirs', '/own'])
 })
 
-test('two phones that each add a film keep both', () => {
-  const record = emptyRecord()
-  takeOver(record, momentWith({}), [])
+test('keeps both videos if two phones have each added one', () => {
+  const record = createEmptyRecord()
+  mergeNewestRecord(record, momentWith({}), [])
   record.videos = [{ url: '/own.mp4', thumbUrl: '', duration: 5 }]
-  takeOver(record, momentWith({ videoUrls: ['/theirs.mp4'] }), [])
+  mergeNewestRecord(record, momentWith({ videoUrls: ['/theirs.mp4'] }), [])
   expect(record.videos.map(({ url }) => url)).toEqual(['/theirs.mp4', '/own.mp4'])
 })

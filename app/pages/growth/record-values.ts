@@ -6,29 +6,29 @@ import { getUploadedUrl } from '../../services/uploaded-files'
 export interface RecordVideo {
   url: string
   thumbUrl: string
-  /** Seconds; 0 when nobody knows. */
+  /** Duration in seconds, or 0 if it is unknown. */
   duration: number
 }
 
-/** A growth record in its form. */
+/** The values in the form for a growth record. Stored on the phone as a draft. */
 export interface RecordValues {
-  /** The kind of record, and what it asks for. */
+  /** `code` and `name` are the type of the record, such as feeding. `metrics` are the fields of this type. */
   code: string
   name: string
   metrics: GrowthMetric[]
-  /** When it happened, as `MINUTES`; empty as long as the user leaves it at "now". */
+  /** When the recorded event happened, in the form `MINUTE_FORMAT`. Empty until the user changes the current time. */
   moment: string
   photos: string[]
   videos: RecordVideo[]
-  /** The parts of a record that is being changed, as the backend last told of them; null before it has. */
-  known: Parts | null
+  /** The fields of an existing record as the backend has last returned them. Null before that, and for a new record. */
+  known: ComparableFields | null
 }
-/** What can be changed, as texts that can be compared. */
-type Parts = Record<string, string>
+/** The values of all fields as texts, so that two versions of a record can be compared. */
+type ComparableFields = Record<string, string>
 
-export const MINUTES = 'YYYY-MM-DD HH:mm'
+export const MINUTE_FORMAT = 'YYYY-MM-DD HH:mm'
 
-export const emptyRecord = (): RecordValues => ({
+export const createEmptyRecord = (): RecordValues => ({
   code: '',
   name: '',
   metrics: [],
@@ -38,82 +38,105 @@ export const emptyRecord = (): RecordValues => ({
   known: null,
 })
 
-const nameOf = ({ metricCode }: GrowthMetric) => `metric ${metricCode}`
-const urlOf = ({ url }: RecordVideo) => url
-export const partsOf = ({ moment, photos, videos, metrics }: RecordValues): Parts => ({
+/** Returns the key of a metric in `ComparableFields`. */
+const getFieldName = ({ metricCode }: GrowthMetric) => `metric ${metricCode}`
+const getVideoUrl = ({ url }: RecordVideo) => url
+export const toComparableFields = ({ moment, photos, videos, metrics }: RecordValues): ComparableFields => ({
   moment,
   photos: photos.join(),
-  video: videos.map(urlOf).join(),
-  ...Object.fromEntries(metrics.map((metric) => [nameOf(metric), `${serialiseMetric(metric) ?? ''}`])),
+  video: videos.map(getVideoUrl).join(),
+  ...Object.fromEntries(metrics.map((metric) => [getFieldName(metric), `${serialiseMetric(metric) ?? ''}`])),
 })
 
-/** Whoever has only looked at the form of a new record, or set its day, begins anew the next time. */
-export const isBegun = ({ metrics, photos, videos }: RecordValues): boolean =>
+/** Whether a new record contains anything worth storing as a draft. The type and the time alone don't count. */
+export const hasContent = ({ metrics, photos, videos }: RecordValues): boolean =>
   !!(photos.length || videos.length || metrics.some((metric) => serialiseMetric(metric)))
 
-/** A draft of an earlier version has its day and its time apart, also when nobody has begun it, and a film alone. */
-export function renewDraft(record: RecordValues & { date?: string; time?: string; video?: RecordVideo | null }): void {
+/**
+ * Converts a draft from an earlier version of the app. It has a separate `date` and `time`, which are set even if the
+ * user has not entered anything, and only one `video`.
+ */
+export function upgradeDraft(
+  record: RecordValues & { date?: string; time?: string; video?: RecordVideo | null },
+): void {
   const { date, time, video } = record
   if (video) record.videos = [video]
-  if (date && isBegun(record)) record.moment ||= `${date} ${time}`
+  if (date && hasContent(record)) record.moment ||= `${date} ${time}`
   delete record.date
   delete record.time
   delete record.video
 }
 
-/** A new weight has no pictures, also when some were chosen while it was another kind of record. */
-export const hasMedia = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
+/**
+ * Whether the form shows photos and videos. A new record of a weight has none, even if the user added some before
+ * selecting that type.
+ */
+export const canHaveMedia = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
 
-const isOwn = (record: RecordValues, part: string) => !!record.known && partsOf(record)[part] !== record.known[part]
-export const isChanged = (record: RecordValues): boolean =>
-  Object.keys(partsOf(record)).some((part) => isOwn(record, part))
+const isFieldChanged = (record: RecordValues, field: string) =>
+  !!record.known && toComparableFields(record)[field] !== record.known[field]
+export const hasRecordChanges = (record: RecordValues): boolean =>
+  Object.keys(toComparableFields(record)).some((field) => isFieldChanged(record, field))
 
-/** The backend's still picture of a film. */
-const posterOf = (url: string) => {
+/** Returns the address at which the backend stores the preview picture of a video. */
+const buildPosterUrl = (url: string) => {
   const poster = url.replace(/\.(mp4|mov|avi|wmv|flv|mkv)$/i, '.jpg')
   return poster === url ? `${url}_thumb.jpg` : poster
 }
 
-function read(told: GrowthRecord, types: BehaviorType[]): RecordValues {
-  const { code, name, metrics } = types.find((type) => type.code === told.eventTypeCode) ?? {
-    code: told.eventTypeCode,
-    name: told.eventTypeName,
+/** Converts a record from the backend into the values of the form. */
+function toRecordValues(storedRecord: GrowthRecord, types: BehaviorType[]): RecordValues {
+  const { code, name, metrics } = types.find((type) => type.code === storedRecord.eventTypeCode) ?? {
+    code: storedRecord.eventTypeCode,
+    name: storedRecord.eventTypeName,
   }
   const record = {
-    ...emptyRecord(),
+    ...createEmptyRecord(),
     code,
     name,
     metrics: prepareMetrics(metrics),
-    moment: formatTime(findRecordTime(told), MINUTES),
-    photos: urlsIn(told.photoUrls),
-    videos: urlsIn(told.videoUrls).map((url) => ({ url, thumbUrl: posterOf(url), duration: 0 })),
+    moment: formatTime(findRecordTime(storedRecord), MINUTE_FORMAT),
+    photos: urlsIn(storedRecord.photoUrls),
+    videos: urlsIn(storedRecord.videoUrls).map((url) => ({ url, thumbUrl: buildPosterUrl(url), duration: 0 })),
   }
-  fillMetrics(record.metrics, told.metricDataList)
+  fillMetrics(record.metrics, storedRecord.metricDataList)
   return record
 }
 
 /**
- * The newest list with what the user has added and without what they have removed; nobody else's entries are touched.
+ * Merges the user's changes into the newest version of a list. Items that the user has added or removed stay so, and so
+ * do those that others have added or removed. `knownUrls` are the addresses in the list before the user's changes.
  */
-function overNewest<One>(newest: One[], own: One[], urlOf: (one: One) => string, known = ''): One[] {
-  const before = known.split(',')
-  const [urlsNow, ownUrls] = [newest.map(urlOf), own.map(urlOf)]
+function mergeLists<Item>(
+  newestList: Item[],
+  editedList: Item[],
+  getUrl: (item: Item) => string,
+  knownUrls = '',
+): Item[] {
+  const previousUrls = knownUrls.split(',')
+  const [newestUrls, editedUrls] = [newestList.map(getUrl), editedList.map(getUrl)]
   return [
-    ...newest.filter((one) => ownUrls.includes(urlOf(one)) || !before.includes(urlOf(one))),
-    ...own.filter((one) => !before.includes(urlOf(one)) && !urlsNow.includes(getUploadedUrl(urlOf(one)))),
+    ...newestList.filter((item) => editedUrls.includes(getUrl(item)) || !previousUrls.includes(getUrl(item))),
+    ...editedList.filter(
+      (item) => !previousUrls.includes(getUrl(item)) && !newestUrls.includes(getUploadedUrl(getUrl(item))),
+    ),
   ]
 }
 
-/** Takes the newest record; what the user has changed stays. */
-export function takeOver(record: RecordValues, told: GrowthRecord, types: BehaviorType[]): void {
-  const newest = read(told, types)
-  const own = record.metrics.filter((metric) => isOwn(record, nameOf(metric)))
+/**
+ * Updates the form with the newest record from the backend. Fields that the user has changed keep the user's values.
+ */
+export function mergeNewestRecord(record: RecordValues, storedRecord: GrowthRecord, types: BehaviorType[]): void {
+  const newestValues = toRecordValues(storedRecord, types)
+  const changedMetrics = record.metrics.filter((metric) => isFieldChanged(record, getFieldName(metric)))
   const { moment, photos, videos, known } = record
-  Object.assign(record, newest, {
-    known: partsOf(newest),
-    photos: overNewest(newest.photos, photos, String, known?.photos),
-    videos: overNewest(newest.videos, videos, urlOf, known?.video),
-    metrics: newest.metrics.map((metric) => own.find((one) => nameOf(one) === nameOf(metric)) ?? metric),
-    ...(isOwn(record, 'moment') && { moment }),
+  Object.assign(record, newestValues, {
+    known: toComparableFields(newestValues),
+    photos: mergeLists(newestValues.photos, photos, String, known?.photos),
+    videos: mergeLists(newestValues.videos, videos, getVideoUrl, known?.video),
+    metrics: newestValues.metrics.map(
+      (metric) => changedMetrics.find((changed) => getFieldName(changed) === getFieldName(metric)) ?? metric,
+    ),
+    ...(isFieldChanged(record, 'moment') && { moment }),
   })
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { overlays } from '../../shell/overlays'
-import { usePeriod, weekOf } from './usePeriod'
+import { usePeriod, getWeek } from './usePeriod'
 
 afterEach(() => vi.useRealTimers())
 
@@ -13,27 +13,27 @@ test.each([
   ['2026-01-01', 2025, 52],
   ['2023-01-01', 2022, 52],
   ['2025-07-28', 2025, 30],
-])('%s lies in week %i/%i', (day, year, week) => {
-  expect(weekOf(new Date(`${day}T09:00`))).toEqual({ year, week })
+])('%s is in week %i/%i', (day, year, week) => {
+  expect(getWeek(new Date(`${day}T09:00`))).toEqual({ year, week })
 })
 
-test('periods go back across a new year, and never into the future', () => {
+test('goes back to the previous year, but never into the future', () => {
   vi.useFakeTimers({ now: new Date('2025-01-08T10:00'), toFake: ['Date'] })
-  const { choose, step, label, canGoNext, date } = usePeriod()
+  const { selectUnit, changePeriod, label, canGoNext, date } = usePeriod()
   expect([label.value, canGoNext.value]).toEqual(['1月8日', false])
 
-  choose('week')
-  step(1)
+  selectUnit('week')
+  changePeriod(1)
   expect([label.value, overlays.toast?.title]).toEqual(['2025年第1周', '不能查看未来周数据'])
-  step(-1)
+  changePeriod(-1)
   expect(label.value).toBe('2024年第53周')
-  step(1)
+  changePeriod(1)
   expect([label.value, canGoNext.value]).toEqual(['2025年第1周', false])
 
-  choose('month')
-  step(-1)
+  selectUnit('month')
+  changePeriod(-1)
   expect([label.value, date.value.getDate()]).toEqual(['2024年12月', 1])
-  choose('year')
-  step(-1)
+  selectUnit('year')
+  changePeriod(-1)
   expect(label.value).toBe('2024年')
 })

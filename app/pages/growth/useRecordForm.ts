@@ -25,12 +25,24 @@ import { findCurrentPath } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
-import { emptyRecord, hasMedia, isBegun, isChanged, renewDraft, MINUTES, partsOf, takeOver } from './record-values'
+import {
+  createEmptyRecord,
+  canHaveMedia,
+  hasContent,
+  hasRecordChanges,
+  upgradeDraft,
+  MINUTE_FORMAT,
+  toComparableFields,
+  mergeNewestRecord,
+} from './record-values'
 
-/** Of each record the last change, perhaps from a form that has been left: the next one goes over what comes of it. */
-const changing = new Map<string, Promise<unknown>>()
+/**
+ * The last change to each record, by its id. It may still be running after the user has left the form. The next change
+ * waits for it, because it must contain its result.
+ */
+const runningChanges = new Map<string, Promise<unknown>>()
 
-/** A growth record that is being written, or changed where the page was given one. */
+/** The form for a new growth record, or for an existing one if the page was opened with its id. */
 export function useRecordForm() {
   const page = usePage()!
   const { petId = '', categoryId = '', recordId = '' } = page.query
@@ -40,36 +52,31 @@ export function useRecordForm() {
   })
   const record = useRecord(() => getGrowthRecord(recordId))
 
-  const {
-    values,
-    isBusy,
-    submit,
-    discardDraftUnlessSending: giveUp,
-  } = useForm({
-    initialValues: emptyRecord(),
-    send: save,
+  const { values, isBusy, submit, discardDraftUnlessSending } = useForm({
+    initialValues: createEmptyRecord(),
+    send: saveRecord,
     onSent: () => closePage(page, 200),
     draftName: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
-    hasContent: recordId ? isChanged : isBegun,
+    hasContent: recordId ? hasRecordChanges : hasContent,
   })
-  renewDraft(values)
+  upgradeDraft(values)
   const files = useFileAdding()
-  const paths = () => [...values.photos, ...values.videos.map(({ url }) => url)]
-  async function takeUp() {
-    const pathNow = await findMovedFiles(paths())
-    values.photos = values.photos.map(pathNow).filter(Boolean)
-    for (const video of values.videos) video.url = pathNow(video.url)
+  const getFilePaths = () => [...values.photos, ...values.videos.map(({ url }) => url)]
+  async function restoreFiles() {
+    const getCurrentPath = await findMovedFiles(getFilePaths())
+    values.photos = values.photos.map(getCurrentPath).filter(Boolean)
+    for (const video of values.videos) video.url = getCurrentPath(video.url)
     values.videos = values.videos.filter(({ url }) => url)
-    // Where it is lost, the player finds another.
+    // If the preview picture of a video is lost, `MediaTile` shows the first frame of the video.
     for (const video of values.videos) video.thumbUrl = await findCurrentPath(video.thumbUrl)
   }
-  void takeUp()
+  void restoreFiles()
 
-  const readClock = () => formatTime(new Date(), MINUTES)
-  const now = ref(readClock())
-  // The page may have been left open overnight.
-  useIntervalWhileShown(1000, () => (now.value = readClock()))
-  const moment = computed(() => values.moment || now.value)
+  const formatCurrentTime = () => formatTime(new Date(), MINUTE_FORMAT)
+  const currentTime = ref(formatCurrentTime())
+  // Updates the time, because the page can stay open overnight.
+  useIntervalWhileShown(1000, () => (currentTime.value = formatCurrentTime()))
+  const moment = computed(() => values.moment || currentTime.value)
   const date = computed({
     get: () => moment.value.slice(0, 10),
     set: (date) => (values.moment = `${date} ${time.value}`),
@@ -79,40 +86,47 @@ export function useRecordForm() {
     set: (time) => (values.moment = `${date.value} ${time}`),
   })
 
-  /** What was typed for each kind, for whoever goes back and forth between them. */
-  const filled = new Map<string, GrowthMetric[]>()
-  function choose({ code, name, metrics }: BehaviorType) {
-    filled.set(values.code, values.metrics)
-    Object.assign(values, { code, name, metrics: filled.get(code) ?? prepareMetrics(metrics) })
+  /**
+   * The values that the user has entered for each type of record. They are shown again when the user returns to a type.
+   */
+  const metricsByType = new Map<string, GrowthMetric[]>()
+  function selectType({ code, name, metrics }: BehaviorType) {
+    metricsByType.set(values.code, values.metrics)
+    Object.assign(values, { code, name, metrics: metricsByType.get(code) ?? prepareMetrics(metrics) })
   }
 
-  watch([record.data, types.data], ([told, listed]) => told && listed && takeOver(values, told, listed.list))
-  // A new record stays as a draft.
+  watch(
+    [record.data, types.data],
+    ([storedRecord, loadedTypes]) =>
+      storedRecord && loadedTypes && mergeNewestRecord(values, storedRecord, loadedTypes.list),
+  )
+  // The draft of a new record is kept when the user leaves.
   const { leave } = useLeaveQuestion(
-    () => !isBusy.value && (isChanged(values) || (!!recordId && files.pendingCount.value > 0)),
-    recordId ? giveUp : undefined,
+    () => !isBusy.value && (hasRecordChanges(values) || (!!recordId && files.pendingCount.value > 0)),
+    recordId ? discardDraftUnlessSending : undefined,
   )
 
-  const failed = '提交失败，内容已存在手机上'
+  const DEFAULT_ERROR = '提交失败，内容已存在手机上'
 
-  async function sendFiles(): Promise<boolean> {
-    const missing = hasMedia(values) ? paths().filter((path) => !getUploadedUrl(path)) : []
-    if (!missing.length) return true
+  async function uploadFiles(): Promise<boolean> {
+    const newPaths = canHaveMedia(values) ? getFilePaths().filter((path) => !getUploadedUrl(path)) : []
+    if (!newPaths.length) return true
     const endLoading = showLoading('上传文件中...')
     try {
-      for (const path of missing) await uploadFileOnce(path, 'pet-growth')
+      for (const path of newPaths) await uploadFileOnce(path, 'pet-growth')
       return true
-    } catch (failure) {
-      showToast({ title: getErrorMessage(failure, failed), duration: 2000 })
+    } catch (error) {
+      showToast({ title: getErrorMessage(error, DEFAULT_ERROR), duration: 2000 })
       return false
     } finally {
       endLoading()
     }
   }
 
-  function content() {
+  /** Returns the record in the form that the backend expects. */
+  function buildRecord() {
     const { code, name, metrics } = values
-    const { photos, videos } = hasMedia(values) ? values : emptyRecord()
+    const { photos, videos } = canHaveMedia(values) ? values : createEmptyRecord()
     const metricDataList = metrics.flatMap((metric): SentMetricValue[] => {
       const stringValue = serialiseMetric(metric)
       const { metricCode, metricName, unit, dataType } = metric
@@ -131,50 +145,55 @@ export function useRecordForm() {
     }
   }
 
-  /** Another phone may have changed the record since: only what this user has changed goes over it. */
-  async function saveOverNewest() {
-    const newest = requireData(await getGrowthRecord(recordId))
-    takeOver(values, newest, types.data.value!.list)
-    const [photoUrlsBefore, videoUrlsBefore] = [urlsIn(newest.photoUrls), urlsIn(newest.videoUrls)]
-    return saveGrowthRecord({ ...content(), photoUrlsBefore, videoUrlsBefore })
+  /**
+   * Saves the changes to an existing record. Another phone may have changed it in the meantime, so the changes are
+   * merged into its newest version.
+   */
+  async function mergeAndSaveRecord() {
+    const newestRecord = requireData(await getGrowthRecord(recordId))
+    mergeNewestRecord(values, newestRecord, types.data.value!.list)
+    const [photoUrlsBefore, videoUrlsBefore] = [urlsIn(newestRecord.photoUrls), urlsIn(newestRecord.videoUrls)]
+    return saveGrowthRecord({ ...buildRecord(), photoUrlsBefore, videoUrlsBefore })
   }
-  function change() {
-    const before = changing.get(recordId) ?? Promise.resolve()
-    const saved = before.then(saveOverNewest, saveOverNewest)
-    changing.set(recordId, saved)
-    return saved
+  /** Saves the changes as soon as the previous change to the same record is finished. */
+  function saveChange() {
+    const previousChange = runningChanges.get(recordId) ?? Promise.resolve()
+    const thisChange = previousChange.then(mergeAndSaveRecord, mergeAndSaveRecord)
+    runningChanges.set(recordId, thisChange)
+    return thisChange
   }
-  const send = () => (recordId ? change() : saveGrowthRecord(content()))
+  const sendRecord = () => (recordId ? saveChange() : saveGrowthRecord(buildRecord()))
 
-  async function save(): Promise<boolean> {
+  /** Uploads the files and saves the record. Returns whether the form can be closed and its draft removed. */
+  async function saveRecord(): Promise<boolean> {
     if (!petId) {
       showToast({ title: '缺少宠物ID' })
       return false
     }
-    // Sent later, it still happened now.
-    values.moment ||= readClock()
+    // Stores the current time, because the record may be sent later.
+    values.moment ||= formatCurrentTime()
     await files.waitForFiles()
     if (!isConnected()) {
       showToast({ title: '没有网络，内容已存在手机上，联网后再提交' })
       return false
     }
-    if (!(await sendFiles())) return false
+    if (!(await uploadFiles())) return false
     const refused = recordId ? '更新失败' : '添加失败'
-    const texts = { loading: '提交中...', failed, refused }
-    if (!(await sendOrShowError(send, texts))) return false
-    if (recordId) values.known = partsOf(values)
+    const texts = { loading: '提交中...', failed: DEFAULT_ERROR, refused }
+    if (!(await sendOrShowError(sendRecord, texts))) return false
+    if (recordId) values.known = toComparableFields(values)
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
-    if (hasMedia(values) || !paths().length) return true
-    // Pictures that were chosen for another kind wait for the next record.
+    if (canHaveMedia(values) || !getFilePaths().length) return true
+    // The photos were added before the user changed the type to a weight. They stay in the draft for the next record.
     await closePage(page, 200)
     const { photos, videos } = values
-    Object.assign(values, emptyRecord(), { photos, videos })
+    Object.assign(values, createEmptyRecord(), { photos, videos })
     return false
   }
 
   return {
-    isChange: !!recordId,
+    isEditing: !!recordId,
     types,
     record,
     values,
@@ -183,7 +202,7 @@ export function useRecordForm() {
     files,
     isBusy,
     submit,
-    choose,
+    selectType,
     leave,
     isComplete: computed(() => areMetricsComplete(values.metrics)),
   }

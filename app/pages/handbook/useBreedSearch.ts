@@ -5,34 +5,43 @@ import { isBreedMatch } from '../../data/pets/breed'
 import { getPetVarietyPage } from '../../data/pets/pet'
 import { trackEventAsync } from '../../services/tracker'
 
-/** Finds breeds of all kinds by a part of one of their names. */
+/** Searches all breeds by a part of their name. */
 export function useBreedSearch() {
   const isSearching = ref(false)
   const keyword = ref('')
-  const word = computed(() => keyword.value.trim())
-  const settled = useDebounced(word, 250)
+  const searchText = computed(() => keyword.value.trim())
+  const debouncedText = useDebounced(searchText, 250)
 
-  const found = usePagedList(
-    async (page) => (settled.value ? getPetVarietyPage({ ...page, name: settled.value }) : { code: 0, data: [] }),
-    { pageSize: 100, dependsOn: () => settled.value },
+  const foundBreeds = usePagedList(
+    async (page) =>
+      debouncedText.value ? getPetVarietyPage({ ...page, name: debouncedText.value }) : { code: 0, data: [] },
+    { pageSize: 100, dependsOn: () => debouncedText.value },
   )
-  /** The letters typed since the last answer narrow it down already. */
-  const shown = computed(() => found.items.value.filter((one) => isBreedMatch(word.value, one)))
+  /**
+   * The found breeds that match the current text. The user may have typed more letters since the last request, so some
+   * breeds no longer match.
+   */
+  const matchingBreeds = computed(() =>
+    foundBreeds.items.value.filter((breed) => isBreedMatch(searchText.value, breed)),
+  )
 
   watch(keyword, () => {
-    if (word.value && isSearching.value) trackEventAsync('搜索宠物图鉴', { keyword: word.value })
+    if (searchText.value && isSearching.value) trackEventAsync('搜索宠物图鉴', { keyword: searchText.value })
   })
 
   return {
     isSearching,
     keyword,
-    found,
-    /** A word has been asked for. */
-    isAsked: computed(() => !!word.value && !!settled.value),
-    shown,
-    focus: () => void (isSearching.value = true),
-    blur: () => void (isSearching.value = !!word.value),
-    exit() {
+    foundBreeds,
+    /** Whether `foundBreeds` belongs to a search text. */
+    hasSearched: computed(() => !!searchText.value && !!debouncedText.value),
+    matchingBreeds,
+    /** Shows the search results instead of the categories. */
+    startSearch: () => void (isSearching.value = true),
+    /** Shows the categories again if no text is entered. */
+    endEmptySearch: () => void (isSearching.value = !!searchText.value),
+    /** Clears the text and shows the categories again. */
+    endSearch() {
       keyword.value = ''
       isSearching.value = false
     },

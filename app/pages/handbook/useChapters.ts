@@ -1,49 +1,53 @@
 import { computed, onScopeDispose, ref, type Ref } from 'vue'
 
-/** px below the top of the screen at which the next chapter counts as being read. */
-const READING = 172
-/** ms without movement after which a jump has arrived. */
-const ARRIVED = 420
+/**
+ * Distance in px from the top of the scrolling area. The last chapter that begins above this line counts as the current
+ * one.
+ */
+const READING_LINE = 172
+/** Milliseconds without scrolling after which a jump to a chapter is finished. */
+const JUMP_END_DELAY = 420
 
-/** The chapter that the user reads, by what is in sight; another one can be jumped to. */
-export function useChapters(scroller: Readonly<Ref<HTMLElement | null>>) {
-  const current = ref(0)
-  let jump: ReturnType<typeof setTimeout> | undefined
+/** Finds out which chapter the user is reading. Setting `currentChapter` scrolls to another chapter. */
+export function useCurrentChapter(scroller: Readonly<Ref<HTMLElement | null>>) {
+  const currentIndex = ref(0)
+  let jumpTimer: ReturnType<typeof setTimeout> | undefined
+  /** Ends a jump, so that scrolling changes the current chapter again. */
   const endJump = () => {
-    clearTimeout(jump)
-    jump = undefined
+    clearTimeout(jumpTimer)
+    jumpTimer = undefined
   }
-  const waitForArrival = () => {
-    clearTimeout(jump)
-    jump = setTimeout(endJump, ARRIVED)
+  const restartJumpTimer = () => {
+    clearTimeout(jumpTimer)
+    jumpTimer = setTimeout(endJump, JUMP_END_DELAY)
   }
   onScopeDispose(endJump)
 
-  const chapters = () => [...scroller.value!.querySelectorAll('[data-chapter]')]
+  const getChapters = () => [...scroller.value!.querySelectorAll('[data-chapter]')]
 
-  /** Call it when the page scrolls. */
-  function follow() {
-    // On the way to a chapter others pass by.
-    if (jump) return waitForArrival()
-    // It may still glide on while the page is leaving.
+  /** Updates the current chapter. Call this when the page scrolls. */
+  function updateCurrentChapter() {
+    // During a jump, the page scrolls past other chapters, which are ignored.
+    if (jumpTimer) return restartJumpTimer()
+    // The page can still scroll after it was closed.
     if (!scroller.value) return
     const { scrollTop, clientHeight, scrollHeight } = scroller.value
     const { top } = scroller.value.getBoundingClientRect()
-    const all = chapters()
+    const chapters = getChapters()
     const isAtEnd = scrollTop + clientHeight > scrollHeight - 2
-    const reached = all.findLastIndex((one) => one.getBoundingClientRect().top - top <= READING)
-    current.value = Math.max(0, isAtEnd ? all.length - 1 : reached)
+    const readIndex = chapters.findLastIndex((chapter) => chapter.getBoundingClientRect().top - top <= READING_LINE)
+    currentIndex.value = Math.max(0, isAtEnd ? chapters.length - 1 : readIndex)
   }
-  function jumpTo(place: number) {
-    current.value = place
-    waitForArrival()
-    chapters()[place]?.scrollIntoView({ behavior: 'smooth' })
+  function jumpToChapter(index: number) {
+    currentIndex.value = index
+    restartJumpTimer()
+    getChapters()[index]?.scrollIntoView({ behavior: 'smooth' })
   }
 
   return {
-    chapter: computed({ get: () => current.value, set: jumpTo }),
-    follow,
-    /** Call it when the user takes hold of the page. */
+    currentChapter: computed({ get: () => currentIndex.value, set: jumpToChapter }),
+    updateCurrentChapter,
+    /** Call this when the user touches the page or turns the mouse wheel. */
     endJump,
   }
 }

@@ -3,7 +3,7 @@ import { h } from 'vue'
 import { mountPage, tapButton } from '../../testing/mount'
 import GuideLayer from './GuideLayer.vue'
 
-test('the words of each step stay on the screen, wherever that leaves them room', async () => {
+test('keeps the text of each step on the screen', async () => {
   const at = (id: string, edge: string) => h('p', { id, style: `position: fixed; ${edge}: 0` })
   const { host } = mountPage({
     render: () => [at('guideDiv2', 'bottom'), at('guideDiv3', 'top'), h(GuideLayer, { menu: false })],
@@ -15,7 +15,7 @@ test('the words of each step stay on the screen, wherever that leaves them room'
     ['下一步', '在这里可以查看'],
   ]) {
     await tapButton(button)
-    // A double tap.
+    // Taps again, as in a double tap.
     await tapButton([...tip.querySelectorAll('button')].at(-1)!.textContent!)
     await vi.waitFor(() => expect(tip.textContent).toContain(words))
     const { top, bottom } = tip.getBoundingClientRect()

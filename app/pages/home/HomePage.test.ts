@@ -10,7 +10,7 @@ import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tapButton } from '../../testing/mount'
 import HomePage from './HomePage.vue'
-import { greet } from './greeting'
+import { formatGreeting } from './greeting'
 
 const SPACES = 'GET /app-api/pet/space/page'
 const USER = 'GET /app-api/member/user/get'
@@ -63,12 +63,12 @@ test.each([
   [18, '晚上好'],
   [22, '该睡了'],
 ])('at %i o’clock the greeting is %s', (hour, word) => {
-  expect(greet('', hour)).toBe(word)
-  expect(greet('六个字的名字', hour)).toBe(`${word}，六个字的名字`)
-  expect(greet('五个字的名👨‍👩‍👧呀', hour)).toBe(`${word}，五个字的名👨‍👩‍👧...`)
+  expect(formatGreeting('', hour)).toBe(word)
+  expect(formatGreeting('六个字的名字', hour)).toBe(`${word}，六个字的名字`)
+  expect(formatGreeting('五个字的名👨‍👩‍👧呀', hour)).toBe(`${word}，五个字的名👨‍👩‍👧...`)
 })
 
-test('the spaces of last time are there before any answer, however many, with what the user has changed since', async () => {
+test('shows the cached spaces with the latest changes before the backend replies', async () => {
   stubBackend({ [SPACES]: never })
   storage.set(
     'index_spaceList_cache',
@@ -83,7 +83,7 @@ test('the spaces of last time are there before any answer, however many, with wh
   await vi.waitFor(() => expect(front()).toBe('新名字'))
 })
 
-test('favourites come first, then spaces with devices; the last leads on to the first', async () => {
+test('shows favourites first, then spaces with readings, and returns to the first space after the last', async () => {
   const spaces = [space(1), space(2, { isFavorite: 1, topicProp: [] }), space(3, { isFavorite: 1 })]
   stubBackend({ [SPACES]: page(...spaces) })
   const { front, press } = await open()
@@ -97,7 +97,7 @@ test('favourites come first, then spaces with devices; the last leads on to the 
   expect(seen).toEqual(['空间3', '空间2', '空间1', '空间3'])
 })
 
-test('a new order does not take the space away that the user looks at', async () => {
+test('keeps the current space when the order changes', async () => {
   const answers = { [SPACES]: page(space(1), space(2), space(3)) }
   stubBackend(answers)
   const { front, press, host } = await open()
@@ -109,7 +109,7 @@ test('a new order does not take the space away that the user looks at', async ()
   expect(host.querySelector('.dots .current')?.previousElementSibling).toBeNull()
 })
 
-test('whoever has no space yet can still add the first one after the network was gone', async () => {
+test('still offers to add the first space after the network has failed', async () => {
   const answers: Record<string, unknown> = { [SPACES]: page() }
   const calls = stubBackend(answers)
   const { host } = await open()
@@ -122,7 +122,7 @@ test('whoever has no space yet can still add the first one after the network was
   expect(host.textContent).toContain('还没有添加空间')
 })
 
-test('nothing of one user reaches the next, not even a late answer', async () => {
+test('shows and stores no data of the previous user, even if a reply is late', async () => {
   let answerLate = (_: unknown) => {}
   const late = new Promise((resolve) => (answerLate = resolve))
   const answers: Record<string, unknown> = {
@@ -147,7 +147,7 @@ test('nothing of one user reaches the next, not even a late answer', async () =>
   expect(storage.get('index_spaceList_cache')).toBeUndefined()
 })
 
-test('a user whom the backend no longer knows is a guest', async () => {
+test('signs the user out if the backend rejects their tokens', async () => {
   const refused = { code: 401 }
   stubBackend({ [USER]: refused, 'POST /app-api/member/auth/refresh-token': refused, [SPACES]: page(space(1)) })
   const { host } = await open()
@@ -156,7 +156,7 @@ test('a user whom the backend no longer knows is a guest', async () => {
   await vi.waitFor(() => expect(topPage()!.route).toBe('pages/login/login'), 3000)
 })
 
-test('consent counts only once it is recorded', async () => {
+test('keeps the agreement dialog open until the backend has stored the consent', async () => {
   const latest = { code: 0, data: { id: 7 } }
   const answers: Record<string, unknown> = {
     [CHECK]: { code: 0, data: false },
@@ -177,7 +177,7 @@ test('consent counts only once it is recorded', async () => {
   await vi.waitFor(() => expect(agree()).toBeUndefined())
 })
 
-test('whoever has agreed while signing in is not asked again when the answer was lost', async () => {
+test('does not ask again for the consent given at sign-in if its reply was lost', async () => {
   let isLost = true
   let recorded = 0
   const recordedAtCheck: number[] = []
@@ -194,7 +194,7 @@ test('whoever has agreed while signing in is not asked again when the answer was
   expect(recordedAtCheck[0]).toBeGreaterThan(1)
 })
 
-test('while somebody looks the home is asked about once a minute, and a hidden one never', async () => {
+test('loads the spaces once a minute while the page is visible', async () => {
   vi.useFakeTimers()
   const calls = stubBackend({ [SPACES]: page(space(1)) })
   const { host } = mountPage(HomePage)
@@ -211,7 +211,7 @@ test('while somebody looks the home is asked about once a minute, and a hidden o
   expect(host.textContent).toContain('空间1')
 })
 
-test('a sign-in that ends after the user has gone back shows at once', async () => {
+test('shows the new user if the sign-in is completed after returning to the page', async () => {
   clearAuthStorage()
   stubBackend({ [SPACES]: page(space(1)), [USER]: { code: 0, data: { id: 1, nickname: '小林' } } })
   const { host } = await open()
@@ -220,7 +220,7 @@ test('a sign-in that ends after the user has gone back shows at once', async () 
   await vi.waitFor(() => expect(host.textContent).toMatch(/小林(.|\n)*空间1/))
 })
 
-test('before the backend has answered nobody is told that they have nothing', async () => {
+test('shows no zeros before the backend has replied', async () => {
   const answers: Record<string, unknown> = { [SPACES]: new Response('', { status: 502 }) }
   stubBackend(answers)
   const { host } = await open()
@@ -233,7 +233,7 @@ test('before the backend has answered nobody is told that they have nothing', as
   expect(numbers()).toEqual(['0', '–', '–'])
 })
 
-test('whoever signs in on the way to another page is shown around when home comes back, not days later', async () => {
+test('shows the guide as soon as the user returns to the home tab after signing in', async () => {
   clearAuthStorage()
   stubBackend({ [SPACES]: page(space(1)), [CHECK]: { code: 0, data: true } })
   storage.remove('hasShowGuide')
@@ -244,7 +244,7 @@ test('whoever signs in on the way to another page is shown around when home come
   await vi.waitFor(() => expect(host.querySelector('.guide')?.textContent).toContain('开始指引'))
 })
 
-test('back leads through the guide, not out of the app', async () => {
+test('returns to the previous step of the guide on "back"', async () => {
   stubBackend({ [SPACES]: page(space(1)), [CHECK]: { code: 0, data: true } })
   storage.remove('hasShowGuide')
   const { host } = await open()

@@ -1,9 +1,9 @@
 import { splitCharacters } from '../../data/general/characters'
 
-const LONGEST_NAME = 6
+const MAX_NAME_LENGTH = 6
 
-/** Hours from which on each word holds. */
-const WORDS: [hour: number, word: string][] = [
+/** Each greeting with the hour at which it begins. */
+const GREETINGS: [hour: number, word: string][] = [
   [22, '该睡了'],
   [18, '晚上好'],
   [14, '下午好'],
@@ -12,9 +12,10 @@ const WORDS: [hour: number, word: string][] = [
   [0, '该睡了'],
 ]
 
-export function greet(name: string, hour = new Date().getHours()): string {
-  const word = WORDS.find(([from]) => hour >= from)![1]
+/** Returns a greeting for the time of day, with the user's name if there is one. Long names are cut off. */
+export function formatGreeting(name: string, hour = new Date().getHours()): string {
+  const word = GREETINGS.find(([from]) => hour >= from)![1]
   if (!name) return word
   const characters = splitCharacters(name)
-  return `${word}，${characters.length > LONGEST_NAME ? `${characters.slice(0, LONGEST_NAME).join('')}...` : name}`
+  return `${word}，${characters.length > MAX_NAME_LENGTH ? `${characters.slice(0, MAX_NAME_LENGTH).join('')}...` : name}`
 }

@@ -5,11 +5,14 @@ import { getSessionNumber, isLoggedIn, onSessionEnd } from '../../services/sessi
 import { activateTracker } from '../../services/tracker'
 import { log } from '../../shell/log'
 
-/** Finds out whether an agreement has changed since the user's consent. */
+/** Checks whether the user has to agree again, because an agreement has changed since their last consent. */
 export function useAgreementCheck() {
-  /** Undefined until the dialog is needed for the first time. */
+  /**
+   * Whether the dialog with the question is visible. Undefined until it is needed, so that its code is not loaded
+   * earlier.
+   */
   const showAgreementModal = ref<boolean>()
-  /** The answer is there, or it will not come. */
+  /** Whether the check is finished. Also true if it has failed. */
   const hasCheckedAgreements = ref(false)
 
   onScopeDispose(onSessionEnd(() => void (showAgreementModal.value &&= false)))
@@ -19,9 +22,9 @@ export function useAgreementCheck() {
     const session = getSessionNumber()
     try {
       if (submitSignInConsent()) return activateTracker()
-      const answers = [await checkConsent('user_agreement'), await checkConsent('privacy_agreement')]
+      const replies = [await checkConsent('user_agreement'), await checkConsent('privacy_agreement')]
       if (session !== getSessionNumber()) return
-      if (answers.some((answer) => hasSucceeded(answer) && answer.data === false)) showAgreementModal.value = true
+      if (replies.some((reply) => hasSucceeded(reply) && reply.data === false)) showAgreementModal.value = true
       else activateTracker()
     } catch (error) {
       log('warn', 'pages/home', '检查协议失败:', error)

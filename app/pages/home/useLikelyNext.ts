@@ -1,29 +1,32 @@
 import { onScopeDispose, watch } from 'vue'
 import { log } from '../../shell/log'
 
-/** ms after which somebody who looks at a space counts as one who may open it. */
-const REST = 1000
+/** Milliseconds for which a space must be visible before it is loaded, because the user may open it. */
+const PRELOAD_DELAY = 1000
 
-/** Has the first screen of the space in front ready before its tap: on a slow network that takes two answers. */
-export function useLikelyNext(spaceInFront: () => number | undefined) {
-  const prepared = new Set<number>()
+/**
+ * Loads the data of the visible space before the user opens it. Otherwise its page would have to wait for two replies,
+ * one after the other.
+ */
+export function useSpacePreloading(getCurrentSpaceId: () => number | undefined) {
+  const preloadedIds = new Set<number>()
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  async function prepare(id: number) {
-    prepared.add(id)
+  async function preloadOnce(id: number) {
+    preloadedIds.add(id)
     try {
-      const { preloadSpace: prepareSpace } = await import('../../data/spaces/preload-space')
-      await prepareSpace(String(id))
+      const { preloadSpace } = await import('../../data/spaces/preload-space')
+      await preloadSpace(String(id))
     } catch (error) {
-      prepared.delete(id)
+      preloadedIds.delete(id)
       log('warn', 'pages/home', '空间未能提前读取:', error)
     }
   }
   watch(
-    spaceInFront,
+    getCurrentSpaceId,
     (id) => {
       clearTimeout(timer)
-      if (id && !prepared.has(id)) timer = setTimeout(prepare, REST, id)
+      if (id && !preloadedIds.has(id)) timer = setTimeout(preloadOnce, PRELOAD_DELAY, id)
     },
     { immediate: true },
   )

@@ -8,23 +8,25 @@ import { $staticUrl } from '../../services/environment'
 import { cacheImage } from '../../services/image-cache'
 import { isLoggedIn } from '../../services/session'
 
-/** Favourites first, and among equals those with devices. */
-const rank = (space: SpaceRecord) => (isFavorite(space) ? 0 : 2) + (space.topicProp?.length ? 0 : 1)
-const inOrder = (spaces: SpaceRecord[]) => [...spaces].sort((a, b) => rank(a) - rank(b))
+/**
+ * Returns a number for sorting. Favourites come first, and of those and the others the spaces with readings come first.
+ */
+const getSortRank = (space: SpaceRecord) => (isFavorite(space) ? 0 : 2) + (space.topicProp?.length ? 0 : 1)
+const sortSpaces = (spaces: SpaceRecord[]) => [...spaces].sort((a, b) => getSortRank(a) - getSortRank(b))
 
-/** The user's spaces: at once as last seen, then as the backend tells them. */
+/** Loads the user's spaces for the home tab. Until the backend replies, the cached ones are shown. */
 export function useSpaceCards() {
   const spaces = useSpaces({ pageSize: 100, cache: createHomeCardCache() })
   const spaceList = shallowRef<SpaceRecord[]>([])
 
   watch(
     spaces.items,
-    async (now) => {
-      const cards = inOrder(now)
-      // What has not changed is not drawn anew.
+    async (loadedSpaces) => {
+      const cards = sortSpaces(loadedSpaces)
+      // Does nothing if no card has changed, so that the cards are not drawn again.
       if (JSON.stringify(cards) === JSON.stringify(spaceList.value)) return
       spaceList.value = cards
-      // The pictures on the screen load first.
+      // Lets the visible pictures load first.
       await nextTick()
       for (const { spaceImag, defaultSpaceImg, spaceCartoonImag } of cards) {
         for (const picture of [spaceImag, defaultSpaceImg, spaceCartoonImag]) cacheImage($staticUrl(picture))
@@ -33,7 +35,7 @@ export function useSpaceCards() {
     { flush: 'sync' },
   )
 
-  // The list looks by itself whether a space is still shared with the user.
+  // The total also changes when another user stops sharing a space, because `useSpaces` checks that regularly.
   watch(spaces.total, (total) => spaces.isKnown.value && globalDataStore.updateData({ spaceTotalCount: total }))
 
   async function loadSpaceList() {
@@ -45,7 +47,7 @@ export function useSpaceCards() {
   return {
     spaceList,
     spaceLoading: spaces.isLoading,
-    hasSpaceAnswer: spaces.isKnown,
+    isSpaceListKnown: spaces.isKnown,
     spaceLoadError: spaces.errorMessage,
     loadSpaceList,
     clearSpaces: spaces.clear,

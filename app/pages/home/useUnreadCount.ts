@@ -4,15 +4,15 @@ import { countUnreadNotices } from '../../data/users/unread-notices'
 import { isLoggedIn } from '../../services/session'
 import { createResponseCache } from '../../services/response-cache'
 
-/** Notices that wait to be read. */
+/** Loads the number of unread notices. */
 export function useUnreadCount() {
-  const ask = async () => {
+  const requestCount = async () => {
     const reply = await countUnreadNotices()
     return { ...reply, data: reply.data ?? 0 }
   }
-  const count = useRecord(ask, { cache: createResponseCache('unread_notices') })
+  const unreadCount = useRecord(requestCount, { cache: createResponseCache('unread_notices') })
   return {
-    unreadMessageCount: computed(() => count.data.value ?? 0),
-    fetchUnreadMessageCount: async () => void (isLoggedIn() && (await count.refresh())),
+    unreadMessageCount: computed(() => unreadCount.data.value ?? 0),
+    fetchUnreadMessageCount: async () => void (isLoggedIn() && (await unreadCount.refresh())),
   }
 }

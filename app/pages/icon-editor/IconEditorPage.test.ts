@@ -3,7 +3,7 @@ import { storage } from '../../shell/storage'
 import { mountPage } from '../../testing/mount'
 import IconEditorPage from './IconEditorPage.vue'
 
-// The set is large: its way here is no part of any test.
+// Loads the icons before the tests, because the set is large and would slow down the first one.
 beforeAll(() => import('@iconify-json/ri/icons.json'))
 
 async function open() {
@@ -25,7 +25,7 @@ async function open() {
   return { host, visible, tap, type }
 }
 
-test('a search finds names in any case', async () => {
+test('ignores upper and lower case in a search', async () => {
   const { visible, tap, type } = await open()
   await tap('static图标')
   await vi.waitFor(() => expect(visible('li')).toHaveLength(20))
@@ -33,7 +33,7 @@ test('a search finds names in any case', async () => {
   await vi.waitFor(() => expect(visible('li').map((cell) => cell.textContent)).toEqual(['shop.png', 'shop.png']))
 })
 
-test('only a whole colour changes the preview, and the next icon starts anew', async () => {
+test('changes the preview only for a complete colour, and resets it for the next icon', async () => {
   const { host, visible, tap, type } = await open()
   const colour = () => host.querySelector<SVGElement>('.preview svg')!.style.color
   await tap('4k-fill')
@@ -52,7 +52,7 @@ test('only a whole colour changes the preview, and the next icon starts anew', a
   await vi.waitFor(() => expect(host.querySelector('.preview')).toBeNull())
 })
 
-test('the 51st saved icon pushes out the oldest', async () => {
+test('removes the oldest saved icon when the 51st is saved', async () => {
   const { tap } = await open()
   const old = Array.from({ length: 50 }, (_, timestamp) => ({ timestamp }))
   storage.set('icon_configs', old)

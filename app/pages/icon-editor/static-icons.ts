@@ -1,10 +1,10 @@
 export interface IconEntry {
   name: string
-  /** Only pictures have one. */
+  /** The address of a picture. Icons from the icon font have none. */
   path?: string
 }
 
-/** The app's picture icons. */
+/** The icons that are stored as pictures. */
 export const staticIconsList: IconEntry[] = [
   '/static/icon/shop.png',
   '/static/icon/profile.png',

@@ -4,14 +4,14 @@ import { storage } from '../../shell/storage'
 import { copyText } from '../../shell/system'
 import type { IconEntry } from './static-icons'
 
-/** The set that `AppIcon` draws from. */
+/** Name of the icon set that `AppIcon` uses. */
 export const ICON_FONT = 'Remix'
 type TabKey = typeof ICON_FONT | 'static'
 
 export const colorOptions = ['#333333', '#007AFF', '#FF3B30', '#34C759', '#FF9500', '#AF52DE', '#FF2D92', '#5AC8FA']
 
 const STORAGE_KEY = 'icon_configs'
-const MOST_CONFIGS = 50
+const MAX_CONFIGS = 50
 
 interface IconConfig {
   type: TabKey
@@ -21,12 +21,12 @@ interface IconConfig {
   timestamp: number
 }
 
-/** One icon under preview: its size, its colour, the code that places it. */
+/** Holds the selected icon with its size and colour, and creates the code that displays it. */
 export function useIconChoice() {
   const activeTab = ref<TabKey>(ICON_FONT)
-  /** The edit panel is open as long as there is one. */
-  const chosen = shallowRef<IconEntry | null>(null)
-  /** px */
+  /** The selected icon. The edit panel is open while there is one. */
+  const selectedIcon = shallowRef<IconEntry | null>(null)
+  /** The size of the selected icon in px. */
   const previewSize = ref(32)
   const previewColor = ref(colorOptions[0])
   const customColor = ref('')
@@ -37,11 +37,11 @@ export function useIconChoice() {
     customColor.value = ''
   }
 
-  function select(entry: IconEntry) {
-    chosen.value = entry
+  function selectIcon(icon: IconEntry) {
+    selectedIcon.value = icon
     resetPreviewSettings()
   }
-  const closeEditPanel = () => void (chosen.value = null)
+  const closeEditPanel = () => void (selectedIcon.value = null)
 
   function switchTab(tab: TabKey) {
     activeTab.value = tab
@@ -53,7 +53,8 @@ export function useIconChoice() {
     if (/^#[\da-f]{6}$/i.test(customColor.value)) previewColor.value = customColor.value
   }
 
-  function codeOf({ name, path }: IconEntry): string {
+  /** Returns the HTML that displays an icon with the selected size and colour. */
+  function buildCode({ name, path }: IconEntry): string {
     const size = previewSize.value
     return path
       ? `<img src="${path}" alt="" style="width: ${size}px; height: ${size}px; object-fit: contain" />`
@@ -62,7 +63,7 @@ export function useIconChoice() {
 
   async function copyCode() {
     try {
-      await copyText(codeOf(chosen.value!))
+      await copyText(buildCode(selectedIcon.value!))
       showToast({ title: '代码已复制', icon: 'success' })
     } catch {
       showToast({ title: '复制失败' })
@@ -72,22 +73,22 @@ export function useIconChoice() {
   function saveConfig() {
     const config: IconConfig = {
       type: activeTab.value,
-      icon: chosen.value!,
+      icon: selectedIcon.value!,
       size: previewSize.value,
       color: previewColor.value,
       timestamp: Date.now(),
     }
-    const configs = [config, ...(storage.get<IconConfig[]>(STORAGE_KEY) ?? [])].slice(0, MOST_CONFIGS)
+    const configs = [config, ...(storage.get<IconConfig[]>(STORAGE_KEY) ?? [])].slice(0, MAX_CONFIGS)
     showToast(storage.trySet(STORAGE_KEY, configs) ? { title: '配置已保存', icon: 'success' } : { title: '保存失败' })
   }
 
   return {
     activeTab,
-    chosen,
+    selectedIcon,
     previewSize,
     previewColor,
     customColor,
-    select,
+    selectIcon,
     closeEditPanel,
     switchTab,
     changeColor,

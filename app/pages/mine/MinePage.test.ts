@@ -18,24 +18,27 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a new name stands, whatever an answer from before says', async () => {
-  let answer = (_: unknown) => {}
-  stubBackend({ [USER]: () => new Promise((resolve) => (answer = resolve)) })
+test('keeps a new name if an older reply arrives later', async () => {
+  let sendReply = (_: unknown) => {}
+  stubBackend({ [USER]: () => new Promise((resolve) => (sendReply = resolve)) })
   const { host } = mountPage(MinePage)
   await vi.waitFor(() => expect(host.textContent).toContain('获取中...'))
   patchUserInfo({ nickname: '阿林', name: '阿林' })
-  answer({ code: 0, data: { id: 1, nickname: '小林', identityId: '48213906' } })
+  sendReply({ code: 0, data: { id: 1, nickname: '小林', identityId: '48213906' } })
   await vi.waitFor(() => expect(host.textContent).toMatch(/阿林\s*ID: 48213906/))
   expect(getUserInfo()).toMatchObject({ nickname: '阿林', identityId: '48213906' })
 })
 
-test('counts what waits for an answer; a guest has nothing', async () => {
-  const invitation = (recipientStatus: number, expireTime: number) => ({ recipientStatus, expireTime })
+test('shows the number of pending invitations, and no numbers for a guest', async () => {
+  const createInvitation = (recipientStatus: number, expireTime: number) => ({ recipientStatus, expireTime })
   const expired = Date.now() - 1000
   stubBackend({
     [USER]: { code: 0, data: { id: 1, nickname: '小林' } },
     [HOME]: { code: 0, data: { devices: 8, pets: 5, plants: 2 } },
-    [SHARES]: { code: 0, data: [invitation(3, 0), invitation(3, 5000), invitation(3, expired), invitation(1, 0)] },
+    [SHARES]: {
+      code: 0,
+      data: [createInvitation(3, 0), createInvitation(3, 5000), createInvitation(3, expired), createInvitation(1, 0)],
+    },
   })
   const { host } = mountPage(MinePage)
   await vi.waitFor(() => expect(host.querySelector('.count')?.textContent).toMatch(/^\s*2\s*$/))

@@ -4,7 +4,7 @@ import { hasSucceeded } from '../../services/reply'
 import { patchUserInfo } from '../../services/session'
 import { log } from '../../shell/log'
 
-/** Asks how many devices the user has; the number stays as it is when that fails. */
+/** Loads the number of the user's devices. If that fails, the old number stays. */
 export async function refreshDeviceCount(): Promise<void> {
   try {
     const reply = await countDevices()

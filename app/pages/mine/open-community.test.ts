@@ -6,25 +6,25 @@ import { openCommunity } from './open-community'
 
 afterEach(() => vi.unstubAllGlobals())
 
-const DOOR = 'pagesE/community/search'
-const POSTS = 'pagesE/community/search-result'
+const SEARCH_PAGE = 'pagesE/community/search'
+const POSTS_PAGE = 'pagesE/community/search-result'
 
 test.each([
-  ['shows posts at once', '', POSTS],
-  ['leaves alone who has begun to type', 'input', DOOR],
-  ['leaves alone who has touched something', 'pointerdown', DOOR],
-])('the community %s', async (_, sign, expected) => {
+  ['the posts for a popular search word', '', POSTS_PAGE],
+  ['only the search page if the user has started to type', 'input', SEARCH_PAGE],
+  ['only the search page if the user has touched the screen', 'pointerdown', SEARCH_PAGE],
+])('opens %s', async (_, eventName, expectedPage) => {
   history.replaceState(null, '', '/')
-  const pages = ['mine', DOOR, POSTS].map((path) => ({ path, title: '', loadComponent: blankPage }))
+  const pages = ['mine', SEARCH_PAGE, POSTS_PAGE].map((path) => ({ path, title: '', loadComponent: blankPage }))
   await startRouter(pages, { entry: '/mine' })
-  let answer = (_reply: object) => {}
+  let sendReply = (_reply: object) => {}
   const calls = stubBackend({
-    'GET /app-api/community/search/current-top': () => new Promise((resolve) => (answer = resolve)),
+    'GET /app-api/community/search/current-top': () => new Promise((resolve) => (sendReply = resolve)),
   })
-  const opened = openCommunity(`/${DOOR}`)
+  const opened = openCommunity(`/${SEARCH_PAGE}`)
   await vi.waitFor(() => expect(calls).toHaveLength(1))
-  if (sign) document.body.dispatchEvent(new Event(sign, { bubbles: true }))
-  answer({ code: 0, data: ['晒太阳'] })
+  if (eventName) document.body.dispatchEvent(new Event(eventName, { bubbles: true }))
+  sendReply({ code: 0, data: ['晒太阳'] })
   await opened
-  expect(topPage()!.route).toBe(expected)
+  expect(topPage()!.route).toBe(expectedPage)
 })

@@ -3,28 +3,37 @@ import { hotWordsCache, listHotWords } from '../../data/community/post'
 import { goToPage } from '../../services/go-to-page'
 import { topPage } from '../../shell/page-stack'
 
-/** ms that somebody may look at the door without a thought of their own. */
-const PATIENCE = 800
+/**
+ * The posts only open within this time after the search page. Later, the user may have decided to search for something
+ * else.
+ */
+const MAX_WAIT_MS = 800
 
-/** Somebody has begun to look for something else, or may have by then. */
-const isLate = () =>
-  new Promise<null>((late) => {
-    setTimeout(late, PATIENCE, null)
-    // Not "click": the tap that opened the door would still arrive here.
-    for (const sign of ['pointerdown', 'input']) addEventListener(sign, () => late(null), { once: true })
+/** Resolves to null when the time is over, or as soon as the user touches the screen or types. */
+const waitForTimeoutOrInput = () =>
+  new Promise<null>((resolve) => {
+    setTimeout(resolve, MAX_WAIT_MS, null)
+    // Not `click`, because the tap that has opened the page would still trigger that event.
+    for (const eventName of ['pointerdown', 'input']) addEventListener(eventName, () => resolve(null), { once: true })
   })
 
-/** What many look for: as this phone last heard it, else as the backend tells at once. */
-async function findHotWords(): Promise<string[]> {
-  const known = hotWordsCache.get<string[]>()
-  if (known?.length) return known
-  const reply = await Promise.race([withoutOfflineToasts(listHotWords).catch(() => null), isLate()])
+/**
+ * Returns the most popular search words. Uses the cached ones if there are any. Otherwise requests them, and returns an
+ * empty list if the user does something before the reply arrives.
+ */
+async function loadHotWords(): Promise<string[]> {
+  const cachedWords = hotWordsCache.get<string[]>()
+  if (cachedWords?.length) return cachedWords
+  const reply = await Promise.race([withoutOfflineToasts(listHotWords).catch(() => null), waitForTimeoutOrInput()])
   return reply?.data ?? []
 }
 
-/** The community shows posts at once: what has been written about the word that most look for, over its own door. */
-export async function openCommunity(door: string): Promise<void> {
-  if (!(await goToPage(door))) return
-  const [keyword] = await findHotWords()
-  if (keyword && topPage()?.fullPath === door) await goToPage('/pagesE/community/search-result', { keyword })
+/**
+ * Opens the search page of the community, and above it the posts for the most popular search word. So the user sees
+ * posts immediately, and can go back to search for something else.
+ */
+export async function openCommunity(searchPage: string): Promise<void> {
+  if (!(await goToPage(searchPage))) return
+  const [keyword] = await loadHotWords()
+  if (keyword && topPage()?.fullPath === searchPage) await goToPage('/pagesE/community/search-result', { keyword })
 }

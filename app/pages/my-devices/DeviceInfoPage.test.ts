@@ -5,28 +5,28 @@ import { mountPage } from '../../testing/mount'
 import DeviceInfoPage from './DeviceInfoPage.vue'
 
 const DEVICE = '/app-api/iot/device/instance/1'
-const later = (answer: unknown) => new Promise((resolve) => setTimeout(resolve, 60, answer))
+const replyLater = (reply: unknown) => new Promise((resolve) => setTimeout(resolve, 60, reply))
 
 beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
 afterEach(() => vi.unstubAllGlobals())
 
 test.each([
   ['the newest state', { code: 0, data: { value: 'offline' } }, '离线'],
-  ['a plain word', () => later({ code: 0, data: 'notActive' }), '未激活'],
+  ['a plain word', () => replyLater({ code: 0, data: 'notActive' }), '未激活'],
   ['the state of the record after another form', { code: 0, data: 7 }, '在线'],
-  ['the state of the record after a failure', () => later(new Error()), '在线'],
-])('shows %s', async (_, answer, shown) => {
+  ['the state of the record after a failure', () => replyLater(new Error()), '在线'],
+])('shows %s', async (_, reply, expectedState) => {
   stubBackend({
     [`GET ${DEVICE}/detail`]: {
       code: 0,
       data: { id: '1', state: { value: 'online' }, createTime: 0, onlineTime: 1e12 },
     },
-    [`GET ${DEVICE}/state`]: answer,
+    [`GET ${DEVICE}/state`]: reply,
   })
   const { host } = mountPage(DeviceInfoPage, '/pages/test/test?deviceId=1')
-  const labels = () => [...host.querySelectorAll('dt')].map((one) => one.textContent)
-  await vi.waitUntil(() => labels().length)
-  expect(host.querySelector('.state')!.textContent).toBe(shown)
-  expect(labels().slice(-1)).toEqual(['最后上线'])
-  expect(labels()).not.toContain('创建时间')
+  const getLabels = () => [...host.querySelectorAll('dt')].map((element) => element.textContent)
+  await vi.waitUntil(() => getLabels().length)
+  expect(host.querySelector('.state')!.textContent).toBe(expectedState)
+  expect(getLabels().slice(-1)).toEqual(['最后上线'])
+  expect(getLabels()).not.toContain('创建时间')
 })

@@ -7,8 +7,13 @@ import { nextTick } from 'vue'
 import MyDevicesPage from './MyDevicesPage.vue'
 
 const DEVICE = '/app-api/iot/device'
-const device = (id: string | undefined, more: object = {}) => ({ id, name: `设备${id}`, productId: '7', ...more })
-const page = (...data: object[]) => ({ code: 0, data: { data, total: data.length } })
+const createDevice = (id: string | undefined, fields: object = {}) => ({
+  id,
+  name: `设备${id}`,
+  productId: '7',
+  ...fields,
+})
+const createReply = (...data: object[]) => ({ code: 0, data: { data, total: data.length } })
 
 beforeEach(() => {
   hideToast()
@@ -16,8 +21,8 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-async function open(answers: Record<string, unknown>) {
-  const calls = stubBackend(answers)
+async function openPage(replies: Record<string, unknown>) {
+  const calls = stubBackend(replies)
   const { host } = mountPage(MyDevicesPage)
   await vi.waitUntil(() => host.querySelector('article, .empty'))
   const openRow = (row = host.querySelector('article')) => {
@@ -25,28 +30,28 @@ async function open(answers: Record<string, unknown>) {
     return nextTick()
   }
   /** What each row tells once it is opened. */
-  async function rows() {
-    const told: string[] = []
+  async function readRows() {
+    const rowTexts: string[] = []
     for (const row of host.querySelectorAll('article')) {
       await openRow(row)
-      const texts = [...row.querySelectorAll('p > *, dd')].map((one) => one.textContent!.trim())
-      told.push([row.ariaLabel, ...texts].join('|'))
+      const texts = [...row.querySelectorAll('p > *, dd')].map((element) => element.textContent!.trim())
+      rowTexts.push([row.ariaLabel, ...texts].join('|'))
     }
-    return told
+    return rowTexts
   }
-  const sent = (path: string) => calls.filter((call) => call.path === `${DEVICE}/${path}`)
-  const told = (title: string) => vi.waitFor(() => expect(overlays.toast?.title).toBe(title))
-  return { host, openRow, rows, sent, told }
+  const getRequests = (path: string) => calls.filter((call) => call.path === `${DEVICE}/${path}`)
+  const expectToast = (title: string) => vi.waitFor(() => expect(overlays.toast?.title).toBe(title))
+  return { host, openRow, readRows, getRequests, expectToast }
 }
 
 test('a row tells state, space, id and firmware, in whatever form each of them came', async () => {
-  const { rows, sent } = await open({
-    [`POST ${DEVICE}/instance/_query`]: page(
-      device('1', { state: 'online', version: '1.0', spaceId: 9 }),
-      device('2', { state: { value: 'offline' }, name: '' }),
-      device('3', { state: 'offline', firmwareVersion: '3.0' }),
-      device('4', { state: { value: 'notActive' } }),
-      device(undefined, { deviceId: '5', state: 'asleep' }),
+  const { readRows, getRequests } = await openPage({
+    [`POST ${DEVICE}/instance/_query`]: createReply(
+      createDevice('1', { state: 'online', version: '1.0', spaceId: 9 }),
+      createDevice('2', { state: { value: 'offline' }, name: '' }),
+      createDevice('3', { state: 'offline', firmwareVersion: '3.0' }),
+      createDevice('4', { state: { value: 'notActive' } }),
+      createDevice(undefined, { deviceId: '5', state: 'asleep' }),
     ),
     [`POST ${DEVICE}/property/batchquery`]: {
       code: 0,
@@ -67,35 +72,35 @@ test('a row tells state, space, id and firmware, in whatever form each of them c
     '设备undefined|未知|未绑定空间|5|--',
   ]
   // What is known of a device comes after the list.
-  await vi.waitFor(async () => expect(await rows()).toEqual(all))
-  expect(sent('instance/_query')[0]!.body).toEqual({ pageIndex: 0, pageSize: 10 })
-  expect(sent('instance/state-detail')[0]!.body).toEqual(['1', '2', '3', '4', '5'])
+  await vi.waitFor(async () => expect(await readRows()).toEqual(all))
+  expect(getRequests('instance/_query')[0]!.body).toEqual({ pageIndex: 0, pageSize: 10 })
+  expect(getRequests('instance/state-detail')[0]!.body).toEqual(['1', '2', '3', '4', '5'])
 })
 
 test('a refused name stays in its field; a tap on the card ends the renaming and opens nothing', async () => {
-  let refusal: object | null = { code: 1, msg: '名称重复' }
-  const { host, openRow, rows, sent, told } = await open({
-    [`POST ${DEVICE}/instance/_query`]: page(device('1', { spaceId: 4 })),
-    [`POST ${DEVICE}/1/rename`]: () => refusal ?? { code: 0 },
+  let errorReply: object | null = { code: 1, msg: '名称重复' }
+  const { host, openRow, readRows, getRequests, expectToast } = await openPage({
+    [`POST ${DEVICE}/instance/_query`]: createReply(createDevice('1', { spaceId: 4 })),
+    [`POST ${DEVICE}/1/rename`]: () => errorReply ?? { code: 0 },
   })
   await openRow()
   await tapButton('重命名')
   const field = host.querySelector('input')!
-  const type = async (name: string) => {
+  const enterName = async (name: string) => {
     field.value = name
     field.dispatchEvent(new Event('input'))
     await tapButton('确认')
   }
-  await type('  ')
-  await told('设备名称不能为空')
-  await type('小 灯&')
-  await told('名称重复')
+  await enterName('  ')
+  await expectToast('设备名称不能为空')
+  await enterName('小 灯&')
+  await expectToast('名称重复')
   expect(field.isConnected).toBe(true)
-  refusal = null
+  errorReply = null
   await tapButton('确认')
-  await told('修改成功')
-  expect((await rows())[0]).toContain('小 灯&')
-  expect(sent('1/rename').map((call: RecordedRequest) => call.query.deviceName)).toEqual(['小 灯&', '小 灯&'])
+  await expectToast('修改成功')
+  expect((await readRows())[0]).toContain('小 灯&')
+  expect(getRequests('1/rename').map((call: RecordedRequest) => call.query.deviceName)).toEqual(['小 灯&', '小 灯&'])
 
   await tapButton('重命名')
   await tapButton('查看空间')
@@ -104,11 +109,11 @@ test('a refused name stays in its field; a tap on the card ends the renaming and
 })
 
 test('a check without a version code finds the device up to date', async () => {
-  const { openRow, told } = await open({
-    [`POST ${DEVICE}/instance/_query`]: page(device('1')),
+  const { openRow, expectToast } = await openPage({
+    [`POST ${DEVICE}/instance/_query`]: createReply(createDevice('1')),
     [`POST ${DEVICE}/check-available-update`]: { code: 0, data: { taskId: '9' } },
   })
   await openRow()
   await tapButton('检查更新')
-  await told('当前已是最新版本')
+  await expectToast('当前已是最新版本')
 })

@@ -4,7 +4,7 @@ const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
 /** What the page shows to somebody who has no device yet. */
-export const demoDevice = (): DeviceRecord => ({
+export const createDemoDevice = (): DeviceRecord => ({
   id: 'demo-device-001',
   name: '演示智能设备',
   productId: 'demo-product-001',

@@ -9,14 +9,14 @@ import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast, useAskUser } from '../../shell/overlays'
 
 /** Looks for a newer firmware and has the device install it. */
-export function useFirmware() {
+export function useFirmwareUpdate() {
   const askUser = useAskUser()
 
   async function checkUpdate(device: ListedDevice) {
     if (!device.id || !device.productId) return showToast({ title: '设备信息不完整' })
     let update: FirmwareUpdate | undefined
     const endLoading = showLoading('检查更新中...')
-    const trouble = await sendAndGetError(
+    const errorMessage = await sendAndGetError(
       async () => {
         const reply = await findFirmwareUpdate(device)
         update = reply.data
@@ -25,7 +25,7 @@ export function useFirmware() {
       { failed: '检查更新失败，请稍后重试', refused: '检查更新失败' },
     )
     endLoading()
-    if (trouble !== null) return showToast({ title: trouble, duration: 2500 })
+    if (errorMessage !== null) return showToast({ title: errorMessage, duration: 2500 })
     const { taskId, versionCode } = update!
     if (taskId && versionCode) await confirmUpgrade(device.id, taskId, versionCode)
     else showToast({ title: '当前已是最新版本', duration: 2500 })

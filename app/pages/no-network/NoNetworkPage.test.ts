@@ -14,7 +14,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-async function check() {
+async function openPageAndCheck() {
   const { host } = mountPage(NoNetworkPage)
   await vi.waitFor(() => expect(host.querySelectorAll('button')).toHaveLength(2))
   vi.useFakeTimers()
@@ -26,16 +26,16 @@ test.each<[string, unknown, string]>([
   ['the service asks for a sign-in', { code: 401, msg: '账号未登录' }, '网络已恢复'],
   ['the service is broken', new Response('', { status: 502 }), '网络仍然无法访问'],
   ['nobody answers', new TypeError('Failed to fetch'), '网络仍然无法访问'],
-])('%s', async (_, answer, toast) => {
-  stubBackend({ [PROBE]: answer })
-  await check()
+])('%s', async (_, reply, toast) => {
+  stubBackend({ [PROBE]: reply })
+  await openPageAndCheck()
   await vi.waitFor(() => expect(findVisibleLoading()).toBeUndefined())
   expect(overlays.toast?.title).toBe(toast)
 })
 
 test('an answer after five seconds comes too late', async () => {
   stubBackend({ [PROBE]: () => new Promise((resolve) => setTimeout(() => resolve({ code: 0 }), 6000)) })
-  await check()
+  await openPageAndCheck()
   await vi.advanceTimersByTimeAsync(4999)
   expect(findVisibleLoading()?.title).toBe('检测中...')
   await vi.advanceTimersByTimeAsync(1)
@@ -47,7 +47,7 @@ test('an answer after five seconds comes too late', async () => {
 test('in airplane mode nothing is asked', async () => {
   const calls = stubBackend({})
   simulatedPhone.network = 'none'
-  await check()
+  await openPageAndCheck()
   await vi.waitFor(() => expect(overlays.toast?.title).toBe('设备未连接网络'))
   expect(calls).toEqual([])
 })

@@ -4,7 +4,7 @@ import { ORDER_STATUS } from '../../data/general/codes'
 import { formatPrice } from '../../data/general/money'
 import { $staticUrl } from '../../services/environment'
 
-/** How an order stands, as users read it. */
+/** The status of an order as the user sees it. */
 export type OrderStatus =
   'unpaid' | 'unshipped' | 'shipping' | 'unevaluated' | 'completed' | 'cancelled' | 'aftersale' | 'unknown'
 
@@ -16,8 +16,8 @@ const statusMap: Record<number, OrderStatus> = {
   [ORDER_STATUS.CANCELLED]: 'cancelled',
 }
 
-/** What arrived and has no review yet still asks for one. */
-export function statusOf({ status, commentStatus }: OrderRecord): OrderStatus {
+/** Returns the status of an order. An order that has arrived is `unevaluated` until the user has written a review. */
+export function getOrderStatus({ status, commentStatus }: OrderRecord): OrderStatus {
   if (status === ORDER_STATUS.ARRIVED && !commentStatus) return 'unevaluated'
   return statusMap[status] ?? 'unknown'
 }
@@ -26,15 +26,15 @@ export interface OrderProduct {
   id: number
   name: string
   spec: string
-  /** "¥65.88", for one piece. */
+  /** The price of one piece, such as "¥65.88". */
   price: string
   quantity: number
   image: string
-  /** A complaint about it is under way. */
+  /** Whether there is an after-sales case for the product, such as a refund. */
   hasAfterSale: boolean
 }
 
-export const viewProducts = ({ items }: OrderRecord): OrderProduct[] =>
+export const toOrderProducts = ({ items }: OrderRecord): OrderProduct[] =>
   (items ?? []).map(({ id, spuName, properties, payPrice, count, picUrl, afterSaleStatus }: OrderItem) => ({
     id,
     name: spuName || '商品',
@@ -64,7 +64,7 @@ export interface OrderButton {
   isPrimary?: boolean
 }
 
-const BUTTONS: Partial<Record<OrderStatus, OrderButton[]>> = {
+const STATUS_BUTTONS: Partial<Record<OrderStatus, OrderButton[]>> = {
   unpaid: [
     { label: '取消订单', action: 'cancel' },
     { label: '立即支付', action: 'pay', isPrimary: true },
@@ -92,4 +92,4 @@ const BUTTONS: Partial<Record<OrderStatus, OrderButton[]>> = {
   ],
 }
 
-export const getOrderActions = (status: OrderStatus): OrderButton[] => BUTTONS[status] ?? []
+export const getOrderActions = (status: OrderStatus): OrderButton[] => STATUS_BUTTONS[status] ?? []

@@ -1,15 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { stubBackend } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
-import { formatOrder } from './order-card'
-import { billOf } from './order-detail'
+import { toOrderListItem } from './order-card'
+import { formatBill } from './order-detail'
 import { getOrderActions } from './order-view'
 import OrderCenterPage from './OrderCenterPage.vue'
 
 afterEach(() => void vi.unstubAllGlobals())
 
 const withItems = (...afterSaleStatus: (number | null)[]) => ({
-  items: afterSaleStatus.map((one, id) => ({ id, afterSaleStatus: one })),
+  items: afterSaleStatus.map((status, id) => ({ id, afterSaleStatus: status })),
 })
 test.each([
   [{ status: 0 }, 'unpaid', '取消订单 立即支付'],
@@ -18,29 +18,29 @@ test.each([
   [{ status: 30, commentStatus: false }, 'unevaluated', '申请售后 评价'],
   [{ status: 30, commentStatus: true }, 'completed', '再次购买 申请售后'],
   [{ status: 50 }, 'unknown', ''],
-])('an order %o is %s and offers "%s"', (record, status, buttons) => {
-  const order = formatOrder({ id: 1, ...record })
-  const offered = getOrderActions(order.status).map(({ label }) => label)
-  expect([order.status, offered.join(' ')]).toEqual([status, buttons])
+])('for the order %o, returns the status %s and the buttons "%s"', (record, status, buttons) => {
+  const order = toOrderListItem({ id: 1, ...record })
+  const buttonLabels = getOrderActions(order.status).map(({ label }) => label)
+  expect([order.status, buttonLabels.join(' ')]).toEqual([status, buttons])
 })
 
-test('what a bill takes off and adds comes to what was paid', () => {
+test('lists prices, fees and discounts that add up to the paid amount', () => {
   const reductions = { discountPrice: 2000, couponPrice: 3000, pointPrice: 500, vipPrice: 299 }
-  const bill = billOf({ id: 1, status: 30, totalPrice: 29900, ...reductions, deliveryPrice: 800, payPrice: 24901 })
+  const bill = formatBill({ id: 1, status: 30, totalPrice: 29900, ...reductions, deliveryPrice: 800, payPrice: 24901 })
   const sum = bill
     .filter(({ look }) => !look || look === 'off')
-    .reduce((all, { value }) => all + Number(value.replace('¥', '')), 0)
+    .reduce((total, { value }) => total + Number(value.replace('¥', '')), 0)
   expect(sum).toBeCloseTo(249.01)
   expect(bill.at(-1)!.value).toBe('¥249.01')
   expect(bill.filter(({ look }) => look === 'part').map(({ value }) => value)).toEqual(['-¥30.00', '-¥5.00', '-¥2.99'])
 })
 
-test('complaints are found however many other orders are newer', async () => {
-  const orders = Array.from({ length: 35 }, (_, place) => ({
-    id: 35 - place,
-    no: `N${35 - place}`,
+test('finds an order with an after-sales case behind many newer orders', async () => {
+  const orders = Array.from({ length: 35 }, (_, index) => ({
+    id: 35 - index,
+    no: `N${35 - index}`,
     status: 30,
-    ...withItems(place === 32 ? 10 : null),
+    ...withItems(index === 32 ? 10 : null),
   }))
   const calls = stubBackend({
     'GET /app-api/trade/order/page': ({ query: { pageNo, pageSize } }: { query: Record<string, string> }) => {

@@ -4,7 +4,7 @@ import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import { copyText } from '../../shell/system'
 import type { OrderAction } from './order-view'
 
-const NAMES: Record<Exclude<OrderAction, 'logistics'>, string> = {
+const ACTION_NAMES: Record<Exclude<OrderAction, 'logistics'>, string> = {
   pay: '支付',
   cancel: '取消订单',
   confirm: '确认收货',
@@ -17,29 +17,39 @@ const NAMES: Record<Exclude<OrderAction, 'logistics'>, string> = {
   delete: '删除订单',
 }
 
-/** What the buttons of an order do. None changes the order: the app has no way yet to do that. */
+/**
+ * Returns a function that runs the action of an order's button. Only `logistics` is supported yet. For the other
+ * actions, a toast says that they are not available.
+ */
 export function useOrderActions() {
   const askUser = useAskUser()
 
   async function showLogistics(id: number) {
-    let parcel = ''
-    const look = async () => {
+    let trackingNumber = ''
+    const loadTrackingNumber = async () => {
       const reply = await getOrder(id)
-      parcel = reply.data?.logisticsNo ?? ''
+      trackingNumber = reply.data?.logisticsNo ?? ''
       return reply
     }
-    if (!(await sendOrShowError(look, { loading: '加载中...', failed: '加载失败' }))) return
-    if (!parcel) return showToast({ title: '暂无物流信息' })
+    if (!(await sendOrShowError(loadTrackingNumber, { loading: '加载中...', failed: '加载失败' }))) return
+    if (!trackingNumber) return showToast({ title: '暂无物流信息' })
     const title = '查看物流'
-    if (!(await askUser({ title, content: `物流单号：${parcel}`, icon: 'ri:truck-line', confirmText: '复制单号' })))
+    if (
+      !(await askUser({
+        title,
+        content: `物流单号：${trackingNumber}`,
+        icon: 'ri:truck-line',
+        confirmText: '复制单号',
+      }))
+    )
       return
-    await copyText(parcel).then(
+    await copyText(trackingNumber).then(
       () => showToast({ title: '已复制', icon: 'success' }),
       () => showToast({ title: '复制失败' }),
     )
   }
 
-  /** `price` is what the order comes to, as it is shown. */
+  /** Runs the action of a button. `order.price` is the price of the whole order as text. */
   return async function handleOrderAction(action: OrderAction, order: { id: number; price: string }): Promise<void> {
     if (action === 'logistics') return showLogistics(order.id)
     const questions: Partial<Record<OrderAction, Question>> = {
@@ -48,6 +58,6 @@ export function useOrderActions() {
       confirm: { title: '确认收货', content: '确认已收到商品？' },
     }
     const question = questions[action]
-    if (!question || (await askUser(question))) showToast({ title: `${NAMES[action]}功能开发中` })
+    if (!question || (await askUser(question))) showToast({ title: `${ACTION_NAMES[action]}功能开发中` })
   }
 }

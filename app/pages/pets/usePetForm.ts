@@ -5,62 +5,73 @@ import { listFormFields, type PetRecord } from '../../data/pets/pet'
 import { normaliseField, normaliseFields, fillFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
 import { createResponseCache } from '../../services/response-cache'
 
-export type PetAnswers = NonNullable<PetRecord['fields']>
+/** The values of a pet's additional fields. The keys are the field codes. */
+export type PetFieldValues = NonNullable<PetRecord['fields']>
 
-/** What has become of the answers, by field; an empty text where one was taken away. */
-function changesOf(before: PetAnswers, now: PetAnswers): PetAnswers | null {
-  const fields = Object.keys({ ...before, ...now }).filter((field) => before[field] !== now[field])
-  return fields.length ? Object.fromEntries(fields.map((field) => [field, now[field] ?? ''])) : null
+/**
+ * Returns the fields whose value has changed. A removed value becomes an empty text. Returns null if nothing has
+ * changed.
+ */
+function getChangedValues(previousValues: PetFieldValues, currentValues: PetFieldValues): PetFieldValues | null {
+  const fields = Object.keys({ ...previousValues, ...currentValues }).filter(
+    (field) => previousValues[field] !== currentValues[field],
+  )
+  return fields.length ? Object.fromEntries(fields.map((field) => [field, currentValues[field] ?? ''])) : null
 }
 
 /**
- * What a category asks of its pets, with the answers. `written` holds those that the user has changed, as part of a
- * draft; null: none. `stored` are those that the pet has already.
+ * Creates the form with the additional fields of a category. `changedValues` holds the values that the user has
+ * changed, or null if there are none. It can be stored in a draft. `getStoredValues` returns the values that the pet
+ * already has.
  */
 export function usePetForm(
   categoryId: () => number | undefined,
-  written: Ref<PetAnswers | null>,
-  stored: () => PetRecord['fields'] = () => undefined,
+  changedValues: Ref<PetFieldValues | null>,
+  getStoredValues: () => PetRecord['fields'] = () => undefined,
 ) {
   const fields = ref<PetField[]>([])
-  /** Stored answers with the user's own over them. */
-  const answersOver = (known: PetRecord['fields']): PetAnswers =>
-    Object.fromEntries(Object.entries({ ...known, ...written.value }).filter(([, answer]) => answer !== ''))
-  /** For `LoadedContent`. */
+  /** Returns stored values with the user's changes. Fields that the user has cleared are left out. */
+  const mergeFieldValues = (storedValues: PetRecord['fields']): PetFieldValues =>
+    Object.fromEntries(Object.entries({ ...storedValues, ...changedValues.value }).filter(([, value]) => value !== ''))
+  /** The definitions of the fields. Pass them to `LoadedContent`, which shows a placeholder until they are loaded. */
   const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), {
     dependsOn: categoryId,
     cache: createResponseCache(() => `pet_form_${categoryId()}`),
   })
-  // From now on they are fetched as soon as there is a category, so that the form comes into view whole.
+  // Without this first call, `useRecord` would not load them when the category changes.
   void definitions.refresh()
 
-  const filledIn = () => serialiseFields(fields.value) ?? {}
-  let before: PetAnswers = {}
-  /** In place: a sheet may be open for one of the fields, and the choice is still to be written into it. */
-  function fill(values: PetRecord['fields']) {
+  const getEnteredValues = () => serialiseFields(fields.value) ?? {}
+  let initialValues: PetFieldValues = {}
+  /**
+   * Fills the form with values. Changes the existing field objects instead of replacing them, because a sheet may be
+   * open that will write the user's choice into one of them.
+   */
+  function fillForm(values: PetRecord['fields']) {
     fields.value.forEach((field) => Object.assign(field, normaliseField(field)))
     fillFields(fields.value, values)
   }
-  function showAnswers() {
-    fill(stored())
-    before = filledIn()
-    if (written.value) fill(answersOver(stored()))
+  /** Shows the stored values with the user's changes. */
+  function showValues() {
+    fillForm(getStoredValues())
+    initialValues = getEnteredValues()
+    if (changedValues.value) fillForm(mergeFieldValues(getStoredValues()))
   }
   watch(
     () => definitions.isKnown.value && definitions.data.value,
-    (asked) => {
-      fields.value = asked ? normaliseFields(asked) : []
-      showAnswers()
+    (loadedDefinitions) => {
+      fields.value = loadedDefinitions ? normaliseFields(loadedDefinitions) : []
+      showValues()
     },
     { immediate: true },
   )
-  // The phone's copy of the pet comes first, what is newer after it.
-  watch(() => JSON.stringify(stored()), showAnswers)
-  watch(filledIn, (now) => {
-    if (fields.value.length) written.value = changesOf(before, now)
+  // The stored values change when the backend's reply replaces the cached pet.
+  watch(() => JSON.stringify(getStoredValues()), showValues)
+  watch(getEnteredValues, (currentValues) => {
+    if (fields.value.length) changedValues.value = getChangedValues(initialValues, currentValues)
   })
 
-  // Nothing of a pet lies in the future.
+  // The dates of a pet, such as its birthday, can't be in the future.
   const latestDate = formatDate(new Date())
-  return { fields, definitions, answersOver, latestDate }
+  return { fields, definitions, mergeFieldValues, latestDate }
 }

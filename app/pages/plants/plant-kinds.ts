@@ -1,4 +1,4 @@
-/** The plants that people keep at home most, twelve of each kind. */
+/** The most common house plants, twelve for each type. The types are categories of the backend. */
 export const PLANT_KINDS = [
   {
     label: '观叶植物',
@@ -32,4 +32,5 @@ export const PLANT_KINDS = [
   },
 ].map((kind) => ({ ...kind, breeds: kind.breeds.split(' ') }))
 
+/** Properties of a plant that the user can select when adding it. */
 export const FEATURES = ['净化空气', '好养活', '喜阳光', '耐阴', '喜湿润', '耐干旱', '驱虫', '观赏性强']

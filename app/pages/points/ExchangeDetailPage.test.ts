@@ -11,7 +11,7 @@ test.each([
   { offer: { point: 101 }, button: '积分不足' },
   { offer: { point: 101, stock: 0 }, button: '已售罄' },
   { offer: { stock: 0, status: 0 }, button: '活动已结束' },
-])('with 100 points the button for $offer reads $button', async ({ offer, button }) => {
+])('if the user has 100 points, the button for $offer is $button', async ({ offer, button }) => {
   saveLoginData({ userId: 1, userInfo: { id: 1, nickname: '', avatar: '', mobile: '', point: 100 } })
   const activity = { id: 7, spuId: 1, point: 100, stock: 1, totalStock: 1, status: 1, ...offer }
   const calls = stubBackend({

@@ -1,4 +1,7 @@
-/** Something to do for points. Nobody keeps count yet of what has been done. */
+/**
+ * A task for which the user gets points. Which tasks are completed is fixed in this file, because the backend doesn't
+ * record it yet.
+ */
 export interface PointTaskItem {
   id: number
   name: string
@@ -7,10 +10,10 @@ export interface PointTaskItem {
   completed?: boolean
   icon: string
   colour: string
-  /** Where it is done. */
+  /** Path of the page where the user can do the task. */
   page?: string
-  /** Why it cannot be done yet. */
-  notice?: string
+  /** Toast for a task that has no `page` yet. */
+  unavailableText?: string
 }
 
 export const dailyTasks: PointTaskItem[] = [
@@ -48,7 +51,7 @@ export const dailyTasks: PointTaskItem[] = [
     points: 15,
     icon: 'ri:share-forward-line',
     colour: 'var(--water)',
-    notice: '分享功能开发中',
+    unavailableText: '分享功能开发中',
   },
   {
     id: 5,
@@ -61,7 +64,7 @@ export const dailyTasks: PointTaskItem[] = [
   },
 ]
 
-const newbie = { icon: 'ri:fire-line', colour: 'var(--danger)', notice: '任务功能开发中' }
+const newbie = { icon: 'ri:fire-line', colour: 'var(--danger)', unavailableText: '任务功能开发中' }
 export const newbieTasks: PointTaskItem[] = [
   { ...newbie, id: 101, name: '完善个人资料', desc: '上传头像并填写昵称', points: 50 },
   { ...newbie, id: 102, name: '添加第一只宠物', desc: '在我的宠物中添加宠物信息', points: 30 },

@@ -6,12 +6,12 @@ import { getUserInfo, onUserInfoChange, patchUserInfo } from '../../services/ses
 import type { ResponseCache } from '../../services/response-cache'
 import { onShow } from '../../shell/page'
 
-const copy = { get: getUserInfo, set: patchUserInfo } as ResponseCache
+const userCache = { get: getUserInfo, set: patchUserInfo } as ResponseCache
 
-/** The user's points: a field of the record that the phone keeps of its user. */
+/** Provides the user's points. They are a field of the user record that is stored on the phone. */
 export function useBalance() {
-  const user = useRecord<StoredUser>(loadUser, { cache: copy })
-  /** Undefined while nobody knows them. */
+  const user = useRecord<StoredUser>(loadUser, { cache: userCache })
+  /** Undefined if the points are not loaded yet. */
   const userPoints = computed(() => user.data.value?.point)
 
   onShow(() => {
@@ -21,12 +21,13 @@ export function useBalance() {
   useAutoRetry(() => user)
   onScopeDispose(onUserInfoChange(user.showCachedRecord))
 
-  function change(by: number) {
-    if (userPoints.value !== undefined) patchUserInfo({ point: userPoints.value + by })
-    // An answer that is still on its way does not count the change.
+  /** Adds points to the balance, or subtracts them if `difference` is negative. */
+  function addPoints(difference: number) {
+    if (userPoints.value !== undefined) patchUserInfo({ point: userPoints.value + difference })
+    // A balance that is being loaded doesn't contain this change, so load it again.
     else void user.refresh()
   }
 
-  return { userPoints, change, refresh: user.refresh }
+  return { userPoints, addPoints, refresh: user.refresh }
 }
 export type Balance = ReturnType<typeof useBalance>

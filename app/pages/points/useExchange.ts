@@ -3,27 +3,27 @@ import type { PointActivityRecord } from '../../data/users/points'
 import { showLoading, useAskUser } from '../../shell/overlays'
 import type { Balance } from './useBalance'
 
-const PROCESSING = 1000
+const EXCHANGE_MS = 1000
 
-/** What users read beside every offer, so that nobody waits for a parcel. */
-export const ONLY_PLAYED = '模拟兑换，不会发货，积分随后恢复'
+/** This text is shown beside every offer, so that users don't expect a delivery. */
+export const SIMULATION_NOTE = '模拟兑换，不会发货，积分随后恢复'
 
 /**
- * Gives points for a thing. The backend takes no such order yet: the balance goes down on this phone, until the backend
- * next tells the true one.
+ * Lets the user exchange points for a product. The exchange is only simulated, because the backend doesn't support it
+ * yet. The points are subtracted on this phone and come back when the balance is next loaded.
  */
 export function useExchange(balance: Balance) {
   const askUser = useAskUser()
 
-  /** True once the user has agreed and it is done. */
+  /** Asks the user to confirm the exchange, then subtracts the points. Resolves to false if the user has cancelled. */
   async function doExchange({ spuName, point, price }: PointActivityRecord): Promise<boolean> {
     const money = price ? ` + ${formatPrice(price)}` : ''
     const content = `确定要花费 ${point} 积分${money}兑换「${spuName}」吗？`
     if (!(await askUser({ title: '确认兑换', content }))) return false
     const endLoading = showLoading('兑换中...')
-    await new Promise((done) => setTimeout(done, PROCESSING))
+    await new Promise((resolve) => setTimeout(resolve, EXCHANGE_MS))
     endLoading()
-    balance.change(-point)
+    balance.addPoints(-point)
     return true
   }
   return { doExchange }

@@ -8,50 +8,56 @@ import { useAskUser } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import type { Balance } from './useBalance'
 
-const KEY = 'sign_in_data'
+const STORAGE_KEY = 'sign_in_data'
 const DEFAULT_REWARD = 10
 
-interface StoredSignIns {
-  /** A user's days say nothing of the next user of this phone. */
+interface StoredCheckIns {
+  /** The id of the user, because somebody else may sign in on this phone later. */
   userId: unknown
-  /** As `Date` writes a day; empty when the user had not signed in by then. */
+  /**
+   * The last day with a check-in, in the format of `Date.toDateString()`. Empty if the user had not checked in on the
+   * day when this was stored.
+   */
   lastSignInDate: string
   consecutiveDays: number
   totalDay: number
   todaySignIn: boolean
 }
-const today = () => new Date().toDateString()
+const getToday = () => new Date().toDateString()
 
-/** What is true today of what was stored perhaps yesterday. */
-const copy = {
+/**
+ * Stores the user's check-ins on the phone. `todaySignIn` is calculated again when they are read, because they may have
+ * been stored on an earlier day.
+ */
+const checkInCache = {
   get() {
-    const kept = storage.get<StoredSignIns>(KEY)
-    if (!kept || kept.userId !== storage.get('user_id')) return undefined
-    const { lastSignInDate, consecutiveDays, totalDay } = kept
-    return { todaySignIn: lastSignInDate === today(), continuousDay: consecutiveDays, totalDay }
+    const storedData = storage.get<StoredCheckIns>(STORAGE_KEY)
+    if (!storedData || storedData.userId !== storage.get('user_id')) return undefined
+    const { lastSignInDate, consecutiveDays, totalDay } = storedData
+    return { todaySignIn: lastSignInDate === getToday(), continuousDay: consecutiveDays, totalDay }
   },
   set({ todaySignIn, continuousDay = 0, totalDay = 0 }: SignInSummary) {
-    const kept: StoredSignIns = {
+    const storedData: StoredCheckIns = {
       userId: storage.get('user_id'),
-      lastSignInDate: todaySignIn ? today() : '',
+      lastSignInDate: todaySignIn ? getToday() : '',
       consecutiveDays: continuousDay,
       totalDay,
       todaySignIn: !!todaySignIn,
     }
-    storage.trySet(KEY, kept)
+    storage.trySet(STORAGE_KEY, storedData)
   },
 } as ResponseCache
 
-/** Signing in once a day for points. */
-export function useSignIn(balance: Balance) {
+/** Provides the daily check-in, for which the user gets points. */
+export function useDailyCheckIn(balance: Balance) {
   const askUser = useAskUser()
-  const summary = useRecord(getSignInSummary, { cache: copy })
+  const summary = useRecord(getSignInSummary, { cache: checkInCache })
   useAutoRefresh(() => summary)
 
   const hasSignedToday = computed(() => !!summary.data.value?.todaySignIn)
   const consecutiveDays = computed(() => summary.data.value?.continuousDay ?? 0)
   const totalDay = computed(() => summary.data.value?.totalDay ?? 0)
-  /** The reward, as far as one can know it before. */
+  /** The expected number of points. The backend only returns the real one after the check-in. */
   const signInPoints = ref(DEFAULT_REWARD)
 
   async function handleSignIn() {
@@ -65,12 +71,12 @@ export function useSignIn(balance: Balance) {
       { loading: '签到中...', failed: '签到失败，请重试', refused: '签到响应数据格式错误' },
     )
     if (!isDone) {
-      // It may have worked, now or earlier today, and only the answer was lost.
+      // The check-in may have succeeded although no reply has arrived. So load the current state.
       await summary.refresh()
       if (hasSignedToday.value) await balance.refresh()
       return
     }
-    balance.change(signInPoints.value)
+    balance.addPoints(signInPoints.value)
     summary.change({ todaySignIn: true, continuousDay: consecutiveDays.value + 1, totalDay: totalDay.value + 1 })
     await summary.refresh()
     await askUser({

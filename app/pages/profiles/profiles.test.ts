@@ -16,8 +16,8 @@ const REFUSED = { code: 1009, msg: '今天休息' }
 const COMMUNITY = '/app-api/community'
 const NO_POSTS = { [`POST ${COMMUNITY}/post/list`]: ok({ list: [], total: 0 }) }
 
-/** So many people, of whom the last is called Lamp. */
-const peopleOf = (count: number) => {
+/** Creates a backend reply with `count` people. The last one is called Lamp. */
+const replyWithPeople = (count: number) => {
   const all = Array.from({ length: count }, (_, index) => ({
     id: index + 10,
     username: index === count - 1 ? 'Lamp' : `用户${index}`,
@@ -30,8 +30,8 @@ const peopleOf = (count: number) => {
   }
 }
 
-test('a search finds a fan who has not been loaded yet', async () => {
-  stubBackend({ [`GET ${COMMUNITY}/followers/1`]: peopleOf(34) })
+test('also finds followers who have not been loaded yet', async () => {
+  stubBackend({ [`GET ${COMMUNITY}/followers/1`]: replyWithPeople(34) })
   const { host } = mountPage(FansPage)
   await vi.waitFor(() => expect(host.textContent).toContain('用户0'))
   await tapButton('搜索')
@@ -43,10 +43,10 @@ test('a search finds a fan who has not been loaded yet', async () => {
   expect(host.textContent).not.toContain('未找到')
 })
 
-test('whom the user no longer follows leaves the list once the backend has agreed', async () => {
+test('removes an unfollowed person from the list only after the backend has accepted it', async () => {
   const outcomes = [REFUSED, ok(true)]
-  const calls = stubBackend({
-    [`GET ${COMMUNITY}/followees/1`]: peopleOf(2),
+  const requests = stubBackend({
+    [`GET ${COMMUNITY}/followees/1`]: replyWithPeople(2),
     [`POST ${COMMUNITY}/unfollow`]: () => outcomes.shift(),
   })
   const { host } = mountPage(FollowingPage)
@@ -57,19 +57,19 @@ test('whom the user no longer follows leaves the list once the backend has agree
   expect(host.textContent).toContain('共关注了 2 个用户')
   await tapButton('确定')
   await vi.waitFor(() => expect(host.textContent).toContain('共关注了 1 个用户'))
-  expect(calls.findLast(({ method }) => method === 'POST')?.body).toEqual({ entityType: 3, entityId: 11 })
+  expect(requests.findLast(({ method }) => method === 'POST')?.body).toEqual({ entityType: 3, entityId: 11 })
 })
 
-test('the lists that a visited page leads to are those of the visited user', async () => {
-  const calls = stubBackend({ [`GET ${COMMUNITY}/followers/7`]: peopleOf(1) })
+test('lists the followers of another user if the query contains their id', async () => {
+  const requests = stubBackend({ [`GET ${COMMUNITY}/followers/7`]: replyWithPeople(1) })
   const { host } = mountPage(FansPage, '/pages/test/test?userId=7')
   await vi.waitFor(() => expect(host.textContent).toContain('Lamp'))
   expect(host.querySelector('h1')!.textContent).toBe('TA的粉丝')
-  expect(calls.map(({ path }) => path)).toEqual([`${COMMUNITY}/followers/7`])
+  expect(requests.map(({ path }) => path)).toEqual([`${COMMUNITY}/followers/7`])
 })
 
-test('two quick taps follow somebody once, and they have one fan more', async () => {
-  const calls = stubBackend({
+test('follows a user only once after a double tap, and adds one to the number of followers', async () => {
+  const requests = stubBackend({
     'GET /app-api/member/user/getbasic': ok({ id: 7, nickname: '阿树', fansCount: 4 }),
     [`GET ${COMMUNITY}/follow`]: ok(0),
     [`POST ${COMMUNITY}/follow`]: ok(true),
@@ -81,14 +81,14 @@ test('two quick taps follow somebody once, and they have one fan more', async ()
   host.querySelector<HTMLElement>('.follow')!.click()
   await vi.waitFor(() => expect(host.textContent).toContain('5粉丝'))
   expect(host.querySelector('.follow')!.textContent).toContain('已关注')
-  const sent = calls.filter(({ method, path }) => method === 'POST' && path === `${COMMUNITY}/follow`)
+  const sent = requests.filter(({ method, path }) => method === 'POST' && path === `${COMMUNITY}/follow`)
   expect(sent.map(({ body }) => body)).toEqual([{ targetUserId: '7', follow: true }])
 })
 
 test.each([
   [1, '小林'],
   [2, '用户昵称'],
-])('without a network the page of user 1 shows what the phone keeps of user %i as %s', async (userId, name) => {
+])('shows a stored profile without a network, but only to its own user (user %i: %s)', async (userId, name) => {
   storage.set('userInfo', { userId, nickname: '小林', bio: '晒太阳' })
   stubBackend({ 'GET /app-api/member/user/get': new Error('offline'), ...NO_POSTS })
   const { host } = mountPage(UserProfilePage)
@@ -98,8 +98,8 @@ test.each([
 test.each([
   [190, 1],
   [210, 2],
-])('a pull of %i px leaves it at %i calls', async (travel, count) => {
-  const calls = stubBackend({ 'GET /app-api/member/user/get': ok({ id: 1, nickname: '小林' }), ...NO_POSTS })
+])('a pull of %i px leaves it at %i requests', async (travel, count) => {
+  const requests = stubBackend({ 'GET /app-api/member/user/get': ok({ id: 1, nickname: '小林' }), ...NO_POSTS })
   const { host } = mountPage(UserProfilePage)
   await vi.waitFor(() => expect(host.textContent).toContain('小林'))
   const profile = host.querySelector('.profile')!
@@ -111,5 +111,5 @@ test.each([
   touch('touchmove', 100 + travel)
   touch('touchend', 0)
   await new Promise((resolve) => setTimeout(resolve, 100))
-  expect(calls.filter(({ path }) => path.endsWith('/user/get'))).toHaveLength(count)
+  expect(requests.filter(({ path }) => path.endsWith('/user/get'))).toHaveLength(count)
 })

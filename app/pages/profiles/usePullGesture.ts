@@ -2,21 +2,24 @@ import { ref } from 'vue'
 import { onPageScroll } from '../../shell/page'
 import { isSingleTouch } from '../../shell/system'
 
-/** px by which the page is pulled down before letting go loads it anew. */
+/** Distance in pixels that the page must be pulled down to load it again. */
 const pullThreshold = 80
-const FURTHEST = 120
-/** How far the page follows the finger. */
-const YIELD = 0.4
-/** The spinner stays for a moment, so that one sees that something was done. */
-const UNTIL_UP = 500
+const MAX_PULL = 120
+/** The page moves by this part of the finger's movement. */
+const PULL_FACTOR = 0.4
+/** Milliseconds for which the spinner stays visible after loading, so that the user notices it. */
+const EXTRA_SPINNER_MS = 500
 
-/** Pulling a profile down shifts it over its picture; the top bar blurs what passes beneath it. */
+/**
+ * Loads a profile again when the user pulls it down. Returns the distance by which the page has moved, and the opacity
+ * of the top bar, which increases when the page is scrolled.
+ */
 export function usePullGesture(load: () => Promise<unknown>) {
   const scrollTop = ref(0)
   const topBarOpacity = ref(0)
   const pullDistance = ref(0)
   const refreshing = ref(false)
-  /** Where the finger came down; 0 while nothing is pulled. */
+  /** Vertical position where the touch started, or 0 if the page is not being pulled. */
   let pullStartY = 0
 
   onPageScroll((position) => {
@@ -29,7 +32,7 @@ export function usePullGesture(load: () => Promise<unknown>) {
   }
   function handleTouchMove({ touches }: TouchEvent) {
     if (refreshing.value || scrollTop.value > 0 || !pullStartY) return
-    pullDistance.value = Math.min(Math.max(0, YIELD * (touches[0].pageY - pullStartY)), FURTHEST)
+    pullDistance.value = Math.min(Math.max(0, PULL_FACTOR * (touches[0].pageY - pullStartY)), MAX_PULL)
   }
   function handleTouchEnd() {
     pullStartY = 0
@@ -40,7 +43,7 @@ export function usePullGesture(load: () => Promise<unknown>) {
   async function triggerRefresh() {
     refreshing.value = true
     await load()
-    await new Promise((resolve) => setTimeout(resolve, UNTIL_UP))
+    await new Promise((resolve) => setTimeout(resolve, EXTRA_SPINNER_MS))
     refreshing.value = false
     pullDistance.value = 0
   }

@@ -4,41 +4,44 @@ import type { Id } from '../../data/community/person'
 import { listPosts, type PostQuery, type PostRecord } from '../../data/community/post'
 import { POST_MODULE, POST_TYPE } from '../../data/general/codes'
 import { createResponseCacheByKey } from '../../services/response-cache'
-import { tileOf, type PostTile } from './post-tile'
+import { toPostTile, type PostTile } from './post-tile'
 
 type Tab = 'community' | 'forum' | 'qa' | 'collection'
 type Filter = 'all' | 'featured' | 'hot'
-type Choice = Partial<PostQuery>
+type QueryFields = Partial<PostQuery>
 
-export const TABS: { key: Tab; label: string; emptyText: string; query: Choice }[] = [
+export const TABS: { key: Tab; label: string; emptyText: string; query: QueryFields }[] = [
   { key: 'community', label: '社区', emptyText: '还没有社区内容', query: { module: POST_MODULE.COMMUNITY } },
   { key: 'forum', label: '论坛', emptyText: '还没有论坛内容', query: { module: POST_MODULE.FORUM } },
   { key: 'qa', label: '问答', emptyText: '还没有问答内容', query: { type: POST_TYPE.QUESTION } },
   { key: 'collection', label: '我的收藏', emptyText: '还没有收藏内容', query: { collected: true } },
 ]
-export const FILTERS: { key: Filter; label: string; query: Choice }[] = [
+export const FILTERS: { key: Filter; label: string; query: QueryFields }[] = [
   { key: 'all', label: '全部', query: {} },
   { key: 'featured', label: '精华', query: { recommend: 'desc' } },
   { key: 'hot', label: '热门', query: { sortingFields: [{ field: 'likeCount', order: 'desc' }] } },
 ]
-const chosenOf = <Option extends { key: string }>(options: Option[], key: string) =>
+const getOption = <Option extends { key: string }>(options: Option[], key: string) =>
   options.find((option) => option.key === key)!
 
-/** What a user has written, or keeps, by tab. A filter stays in force on the tabs that do not show it. */
+/**
+ * Loads the posts of a user for the selected tab, or the user's favourite posts. The selected filter also applies to
+ * tabs that don't show the filters.
+ */
 export function useUserPosts(userId: () => Id) {
   const activeTab = ref<Tab>('community')
   const filterType = ref<Filter>('all')
-  const tab = computed(() => chosenOf(TABS, activeTab.value))
-  const choice = () => [userId(), activeTab.value, filterType.value].join(' ')
+  const tab = computed(() => getOption(TABS, activeTab.value))
+  const getListKey = () => [userId(), activeTab.value, filterType.value].join(' ')
 
   const list = usePagedList<PostRecord, PostTile>(
     (page) =>
-      listPosts({ ...page, userId: userId(), ...tab.value.query, ...chosenOf(FILTERS, filterType.value).query }),
+      listPosts({ ...page, userId: userId(), ...tab.value.query, ...getOption(FILTERS, filterType.value).query }),
     {
       pageSize: 20,
-      toItems: (records) => records.map(tileOf),
-      dependsOn: choice,
-      cache: createResponseCacheByKey('profile_posts', choice),
+      toItems: (records) => records.map(toPostTile),
+      dependsOn: getListKey,
+      cache: createResponseCacheByKey('profile_posts', getListKey),
     },
   )
   return { activeTab, filterType, list, emptyText: computed(() => tab.value.emptyText) }

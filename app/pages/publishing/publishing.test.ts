@@ -19,16 +19,16 @@ const DAY = 86_400_000
 const IDEA = 'publish_idea_draft'
 const ARTICLE = 'publish_article_draft'
 
-async function open(page: Component, answers: Record<string, unknown> = {}) {
-  const calls = stubBackend({
+async function open(page: Component, replies: Record<string, unknown> = {}) {
+  const requests = stubBackend({
     'GET /app-api/community/category/tree': ok([{ id: 7, name: '水族', type: 1 }]),
     'GET /app-api/community/discuss/recommended': ok([{ id: 1, title: '猫咪日常', partakeCount: 3 }]),
     'POST /app-api/community/post/add': ok(99),
-    ...answers,
+    ...replies,
   })
   mountPage(page)
   await vi.waitUntil(() => document.querySelector('textarea'))
-  const sent = (path: string) => calls.filter((call) => call.path === `/app-api/${path}`)
+  const sent = (path: string) => requests.filter(({ path: requestPath }) => requestPath === `/app-api/${path}`)
   return { sent, posts: () => sent('community/post/add').map(({ body }) => body) }
 }
 
@@ -41,7 +41,7 @@ function write(label: string, text: string, isComposing = false) {
 const saved = (key: string) => storage.get<Record<string, unknown>>(key)
 const says = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text))
 
-test('an idea for few is published for all only when its writer agrees, and once', async () => {
+test('asks before publishing an idea whose visibility is limited, and publishes it only once', async () => {
   const { posts } = await open(PublishIdeaPage)
   write('正文', ' 水清了 #开缸日记 ')
   await tapButton('发布')
@@ -66,7 +66,7 @@ test('an idea for few is published for all only when its writer agrees, and once
   expect(saved(IDEA)).toBeUndefined()
 })
 
-test('whoever may not see a post is found by name among all users', async () => {
+test('searches all users for the people who may not see a post', async () => {
   const data = { list: [{ id: 5, username: '阿满' }] }
   await open(PublishIdeaPage, { 'GET /app-api/community/user/search': ok(data) })
   await tapButton('更多')
@@ -81,11 +81,11 @@ test('whoever may not see a post is found by name among all users', async () => 
   await says('不给谁看 (已选1人)')
 })
 
-test('after a failed upload only the missing pictures are sent again', async () => {
+test('after a failed upload, uploads only the missing pictures again', async () => {
   simulatedPhone.picks = ['a.png', 'b.png'].map((name) => createPhotoFile(name))
-  const answers = [ok('https://files/a.png'), { code: 1, msg: '存不下了' }, ok('https://files/b.png')]
+  const replies = [ok('https://files/a.png'), { code: 1, msg: '存不下了' }, ok('https://files/b.png')]
   storage.set(IDEA, { title: '缸', selectedCategory: 7, timestamp: Date.now() })
-  const { sent, posts } = await open(PublishIdeaPage, { 'POST /app-api/infra/file/upload': () => answers.shift() })
+  const { sent, posts } = await open(PublishIdeaPage, { 'POST /app-api/infra/file/upload': () => replies.shift() })
   await says('发现草稿')
   await tapButton('恢复')
   await tapButton('图片')
@@ -99,7 +99,7 @@ test('after a failed upload only the missing pictures are sent again', async () 
   expect(posts()[0]).toMatchObject({ media })
 })
 
-test('a keyboard that composes its characters loses no topic at the limit', async () => {
+test('checks the length of a text only after the keyboard has composed the character', async () => {
   await open(PublishIdeaPage)
   const start = '好'.repeat(140)
   write('正文', `${start}#`)
@@ -111,18 +111,18 @@ test('a keyboard that composes its characters loses no topic at the limit', asyn
 })
 
 test.each([
-  ['of today', { timestamp: Date.now() - 6 * DAY }, true],
-  ['of a week ago', { timestamp: Date.now() - 7 * DAY }, false],
-  ['of somebody else', { timestamp: Date.now(), userId: 2 }, false],
-])('a draft %s is offered: %s', async (_, stamp, isOffered) => {
-  storage.set(IDEA, { content: '昨天的', ...stamp })
+  ['from six days ago', { timestamp: Date.now() - 6 * DAY }, true],
+  ['from seven days ago', { timestamp: Date.now() - 7 * DAY }, false],
+  ['of another user', { timestamp: Date.now(), userId: 2 }, false],
+])('offers to restore a draft %s: %s', async (_, draftInfo, isOffered) => {
+  storage.set(IDEA, { content: '昨天的', ...draftInfo })
   await open(PublishIdeaPage)
   await new Promise((done) => setTimeout(done, 100))
   expect(document.body.textContent!.includes('发现草稿')).toBe(isOffered)
   if (!isOffered) expect(saved(IDEA)).toBeUndefined()
 })
 
-test('who leaves without saving finds the draft of before; who did not leave, the newest words', async () => {
+test('keeps the earlier draft if the user discards the text, and the latest text if the app is closed', async () => {
   storage.set(IDEA, { content: '昨天的', timestamp: Date.now() })
   await open(PublishIdeaPage)
   await says('发现草稿')
@@ -139,26 +139,26 @@ test('who leaves without saving finds the draft of before; who did not leave, th
   await says('发现草稿')
   await tapButton('删除草稿')
   write('正文', '刚刚')
-  // The app goes to the background before there was a pause.
+  // The user leaves the app before the draft is saved automatically.
   simulatedPhone.hide()
   expect(saved(IDEA)!.content).toBe('刚刚')
   simulatedPhone.show()
 })
 
-test('nobody leaves photos behind unasked that the phone is still putting away', async () => {
+test('asks before leaving the page while a chosen photo is still being saved', async () => {
   simulatedPhone.picks = [createPhotoFile('a.png')]
   simulatedPhone.savesFiles = true
-  const putAway = vi.spyOn(caches, 'open').mockReturnValue(new Promise(() => {}))
+  const openCache = vi.spyOn(caches, 'open').mockReturnValue(new Promise(() => {}))
   await open(PublishIdeaPage)
   await tapButton('图片')
-  await vi.waitFor(() => expect(putAway).toHaveBeenCalled())
+  await vi.waitFor(() => expect(openCache).toHaveBeenCalled())
   await tapButton('关闭')
   await says('是否保存本次编辑到草稿')
-  putAway.mockRestore()
+  openCache.mockRestore()
   simulatedPhone.savesFiles = null
 })
 
-test('a topic takes the place of what was typed of it, and no colour is taken for one', async () => {
+test('replaces a partly typed topic by the selected one, and keeps colour codes such as #fff', async () => {
   const content = '<p>底砂 #fff <span style="color: #2196f3;">#开缸</span> 用#猫</p>'
   storage.set(ARTICLE, { title: '缸', content, selectedCategory: 7, timestamp: Date.now() })
   const { posts } = await open(PublishArticlePage)
@@ -178,7 +178,7 @@ test('a topic takes the place of what was typed of it, and no colour is taken fo
   })
 })
 
-test('a search leads to a category through those above it, and shows all below it', () => {
+test('finds categories by name, with all categories above and below them', () => {
   const leaf = (name: string) => ({ id: name, name })
   const cats = { ...leaf('猫咪'), children: [leaf('日常'), leaf('健康')] }
   const tree = [{ ...leaf('宠物'), children: [cats, { ...leaf('狗狗'), children: [leaf('出门')] }] }, leaf('植物')]

@@ -6,102 +6,107 @@ import { onHide, onUnload, usePage } from '../../shell/page'
 import { closePage, interceptBack } from '../../shell/page-stack'
 import { storage } from '../../shell/storage'
 
-/** ms; an older draft is gone without a question. */
-const MOST_AGE = 604_800_000
-/** ms without typing after which the phone keeps what there is. */
-const PAUSE = 400
+/** Drafts that are older than this are deleted without asking. */
+const MAX_AGE_MS = 604_800_000
+/** Milliseconds between the last change and saving the draft. */
+const SAVE_DELAY_MS = 400
 
-/** What every draft has beside its content. One of an earlier version names no owner. */
-interface Stamp {
+/** Fields that each draft has besides its content. Drafts from earlier versions of the app have no `userId`. */
+interface DraftInfo {
   userId?: Id
   timestamp?: number
 }
 
 /**
- * The user's draft under this key. The key has room for one: whoever else has written on this phone finds theirs again
- * when they come back.
+ * Returns the user's draft. A storage key has room for one draft only. If it contains the draft of another user, that
+ * draft is moved to a key of its own, until its owner uses this phone again.
  */
-function takeDraft<Draft extends Stamp>(key: string, userId: Id): Draft | undefined {
-  const asideFor = (owner: Id) => `${key}_${owner}`
-  const there = storage.get<Draft>(key)
-  if (there) {
-    if (!there.userId || isSameId(there.userId, userId)) return there
-    storage.set(asideFor(there.userId), there)
+function loadOwnDraft<Draft extends DraftInfo>(key: string, userId: Id): Draft | undefined {
+  const buildOwnerKey = (ownerId: Id) => `${key}_${ownerId}`
+  const storedDraft = storage.get<Draft>(key)
+  if (storedDraft) {
+    if (!storedDraft.userId || isSameId(storedDraft.userId, userId)) return storedDraft
+    storage.set(buildOwnerKey(storedDraft.userId), storedDraft)
     storage.remove(key)
   }
-  const own = storage.get<Draft>(asideFor(userId))
-  if (own) storage.set(key, own)
-  storage.remove(asideFor(userId))
-  return own
+  const ownDraft = storage.get<Draft>(buildOwnerKey(userId))
+  if (ownDraft) storage.set(key, ownDraft)
+  storage.remove(buildOwnerKey(userId))
+  return ownDraft
 }
 
-interface DraftNeeds<Content extends object> {
+interface DraftOptions<Content extends object> {
   key: string
   hasContent: () => boolean
-  /** All that outlives the page. */
-  read: () => Content
-  /** Differs after every change of that. */
-  version: () => unknown
-  restore: (draft: Partial<Content>) => unknown
+  /** Returns everything that the draft contains. */
+  getContent: () => Content
+  /** Returns a value that changes with the content. */
+  getVersion: () => unknown
+  restoreContent: (draft: Partial<Content>) => unknown
 }
 
 /**
- * What somebody is writing. The phone keeps it at every pause, and whenever the app is left, until the page has
- * `settled` what becomes of it. The next time it is offered again.
+ * Saves a draft of what the user is writing, after each pause in typing and whenever the user leaves the app. The next
+ * time the page is opened, it offers to restore the draft. Call `finish` when the user has published, saved or
+ * discarded the text.
  */
-export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
-  const { key, hasContent, read, version, restore } = needs
+export function useDraft<Content extends object>(options: DraftOptions<Content>) {
+  const { key, hasContent, getContent, getVersion, restoreContent } = options
   const page = usePage()!
   const askUser = useAskUser()
   const userId = storage.get<Id>('user_id') ?? ''
-  type Draft = Partial<Content> & Stamp
+  type Draft = Partial<Content> & DraftInfo
 
-  /** What was there before this page, or what the user has saved on purpose since. */
-  let saved: Draft | undefined
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let isSettled = false
-  const files = new Set<string>()
+  /**
+   * The draft from before the page was opened, or the last one that the user has saved themselves. Discarding the text
+   * brings it back.
+   */
+  let savedDraft: Draft | undefined
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
+  let isFinished = false
+  const localFiles = new Set<string>()
 
-  /** False when the phone has no room. */
-  function write(): boolean {
-    const draft = { ...read(), userId, timestamp: Date.now() }
-    findLocalFiles(draft).forEach((path) => files.add(path))
+  /** Returns false if there is not enough storage space. */
+  function writeDraft(): boolean {
+    const draft = { ...getContent(), userId, timestamp: Date.now() }
+    findLocalFiles(draft).forEach((path) => localFiles.add(path))
     return storage.trySet(key, draft)
   }
-  function putBack(): void {
-    if (saved) storage.trySet(key, saved)
+  function revertToSavedDraft(): void {
+    if (savedDraft) storage.trySet(key, savedDraft)
     else storage.remove(key)
   }
 
-  function keep(): void {
-    if (timer === undefined || isSettled) return
-    clearTimeout(timer)
-    timer = undefined
-    if (hasContent()) write()
-    else putBack()
+  function savePendingChanges(): void {
+    if (saveTimer === undefined || isFinished) return
+    clearTimeout(saveTimer)
+    saveTimer = undefined
+    if (hasContent()) writeDraft()
+    else revertToSavedDraft()
   }
-  function plan(): void {
-    clearTimeout(timer)
-    timer = setTimeout(keep, PAUSE)
+  function scheduleSave(): void {
+    clearTimeout(saveTimer)
+    saveTimer = setTimeout(savePendingChanges, SAVE_DELAY_MS)
   }
-  watch(version, plan, { flush: 'sync' })
-  onHide(keep)
-  onUnload(keep)
+  watch(getVersion, scheduleSave, { flush: 'sync' })
+  onHide(savePendingChanges)
+  onUnload(savePendingChanges)
 
   async function loadDraft(): Promise<void> {
-    saved = takeDraft<Draft>(key, userId)
-    if (!saved?.timestamp) return
-    findLocalFiles(saved).forEach((path) => files.add(path))
-    const isOld = Date.now() - saved.timestamp >= MOST_AGE
+    savedDraft = loadOwnDraft<Draft>(key, userId)
+    if (!savedDraft?.timestamp) return
+    findLocalFiles(savedDraft).forEach((path) => localFiles.add(path))
+    const isOld = Date.now() - savedDraft.timestamp >= MAX_AGE_MS
     if (!isOld) {
-      // "Back" is no answer: the draft waits for the next time. The page goes once that "back" is over.
-      const release = interceptBack(() => {
-        release()
+      // "Back" closes the page without an answer, so the draft is offered again the next time. The page closes after a
+      // short delay, because "back" must be finished first.
+      const removeBackInterceptor = interceptBack(() => {
+        removeBackInterceptor()
         void closePage(page, 1)
         return true
       })
-      onUnload(release)
-      const isWanted = await askUser({
+      onUnload(removeBackInterceptor)
+      const shouldRestore = await askUser({
         title: '发现草稿',
         content: '是否恢复上次未完成的编辑？',
         icon: 'ri:draft-line',
@@ -109,36 +114,42 @@ export function useDraft<Content extends object>(needs: DraftNeeds<Content>) {
         cancelText: '删除草稿',
         maskClosable: false,
       })
-      release()
-      if (isWanted) return void (await restore(saved))
+      removeBackInterceptor()
+      if (shouldRestore) return void (await restoreContent(savedDraft))
     }
-    saved = undefined
-    putBack()
-    releaseFiles()
+    savedDraft = undefined
+    revertToSavedDraft()
+    releaseUnusedFiles()
   }
   void loadDraft()
 
-  /** The phone needs no file that no draft names. */
-  function releaseFiles(): void {
-    const kept = findLocalFiles(storage.get(key))
-    for (const path of files) if (!kept.includes(path)) releaseFile(path)
-    files.clear()
+  /** Deletes the saved photos that the stored draft doesn't contain. */
+  function releaseUnusedFiles(): void {
+    const filesInDraft = findLocalFiles(storage.get(key))
+    for (const path of localFiles) if (!filesInDraft.includes(path)) releaseFile(path)
+    localFiles.clear()
   }
 
-  /** As the user wants it. Leaving the page with "discard" brings this one back. */
+  /**
+   * Saves the draft because the user has asked for it. If they discard later changes, this version stays. Returns false
+   * if there is not enough storage space.
+   */
   function save(): boolean {
-    const isKept = write()
-    if (isKept) saved = storage.get<Draft>(key)
-    return isKept
+    const isSaved = writeDraft()
+    if (isSaved) savedDraft = storage.get<Draft>(key)
+    return isSaved
   }
 
-  /** Nothing is kept from here on. Published: the draft goes. Discarded: there is what was there before. */
-  function settle(outcome: 'saved' | 'discarded' | 'published'): void {
-    isSettled = true
+  /**
+   * Stops saving the draft. If the text was published, deletes the draft. If it was discarded, restores the last draft
+   * that the user has saved themselves.
+   */
+  function finish(outcome: 'saved' | 'discarded' | 'published'): void {
+    isFinished = true
     if (outcome === 'published') storage.remove(key)
-    if (outcome === 'discarded') putBack()
-    releaseFiles()
+    if (outcome === 'discarded') revertToSavedDraft()
+    releaseUnusedFiles()
   }
 
-  return { save, settle, isSettled: () => isSettled }
+  return { save, finish, isFinished: () => isFinished }
 }

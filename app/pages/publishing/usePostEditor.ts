@@ -5,56 +5,59 @@ import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast, useAskUser } from '../../shell/overlays'
 import { onBackPress, usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
-import { usePostSettings, type KeptSettings } from './settings/usePostSettings'
-import { showPublished } from './show-published'
+import { usePostSettings, type SavedSettings } from './settings/usePostSettings'
+import { openPublishedPost } from './show-published'
 import { useDraft } from './useDraft'
 
-interface EditorNeeds<Text extends object> {
+interface PostEditorOptions<Text extends object> {
   type: NewPost['type']
-  /** Under which the phone keeps the draft. */
+  /** Storage key of the draft. */
   draftKey: string
   hasContent: () => boolean
-  /** All of the text that a draft keeps. */
-  read: () => Text
-  /** Differs after every change of that; only needed where `read` takes long. */
-  version?: () => unknown
-  restore: (draft: Partial<Text>) => unknown
-  /** Sends the pictures that the backend still lacks, and answers what is to be published. */
-  prepare: () => Promise<Pick<NewPost, 'title' | 'content' | 'media'>>
+  /** Returns the text, its pictures and everything else that the draft contains. */
+  getContent: () => Text
+  /** Returns a value that changes with the content. Only needed if `getContent` is slow. */
+  getVersion?: () => unknown
+  restoreContent: (draft: Partial<Text>) => unknown
+  /** Uploads the pictures that are not uploaded yet, and returns the content of the post. */
+  preparePost: () => Promise<Pick<NewPost, 'title' | 'content' | 'media'>>
 }
 
 /**
- * What all pages have on which a post is written: its settings, its draft, and the two ways out, to publish it or to
- * leave it. `EditorPage` draws them around the text.
+ * Contains what the editors for ideas and articles have in common: settings, draft, publishing, and the question when
+ * the user leaves. `EditorPage` shows the editor.
  */
-export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
-  const { type, draftKey, hasContent, read, version = read, restore, prepare } = needs
+export function usePostEditor<Text extends object>(options: PostEditorOptions<Text>) {
+  const { type, draftKey, hasContent, getContent, getVersion = getContent, restoreContent, preparePost } = options
   const page = usePage()!
   const askUser = useAskUser()
   const settings = usePostSettings(type)
-  const draft = useDraft<Text & KeptSettings>({
+  const draft = useDraft<Text & SavedSettings>({
     key: draftKey,
     hasContent,
-    read: () => ({ ...read(), ...settings.chosen }),
-    version: () => JSON.stringify([version(), settings.chosen]),
-    restore(kept) {
-      settings.restore(kept)
+    getContent: () => ({ ...getContent(), ...settings.values }),
+    getVersion: () => JSON.stringify([getVersion(), settings.values]),
+    restoreContent(savedDraft) {
+      settings.restore(savedDraft)
       showToast({ title: '草稿已恢复' })
-      return restore(kept)
+      return restoreContent(savedDraft)
     },
   })
   const showSaveDraftModal = ref(false)
-  /** Ends the wait for the pictures; nothing is published then. */
-  let stop: (() => void) | null = null
+  /** Stops waiting for the uploads, so that the post isn't published. Null while nothing is being uploaded. */
+  let cancelPublishing: (() => void) | null = null
 
-  /** The backend knows posts for everybody alone: nobody's secret is to come out by a tap. */
-  async function mayBePublic(): Promise<boolean> {
-    const { broken } = settings
+  /**
+   * Asks the user before publishing if they have limited who can see or comment on the post. The backend doesn't
+   * support this yet, so everybody could see it.
+   */
+  async function confirmPublicPost(): Promise<boolean> {
+    const { unsupportedChoices } = settings
     return (
-      !broken.value.length ||
+      !unsupportedChoices.value.length ||
       (await askUser({
         title: '发布后所有人都能看到',
-        content: `“${broken.value.join('”和“')}”目前还不能生效：任何人都能看到和评论。`,
+        content: `“${unsupportedChoices.value.join('”和“')}”目前还不能生效：任何人都能看到和评论。`,
         confirmText: '公开发布',
         cancelText: '先不发布',
         theme: 'warning',
@@ -62,57 +65,59 @@ export function usePostEditor<Text extends object>(needs: EditorNeeds<Text>) {
     )
   }
 
-  let id: number | undefined
-  async function send() {
-    const stopped = new Promise<never>((_, reject) => (stop = () => reject(new Error('已停止发布，内容都还在'))))
-    const post = await Promise.race([prepare(), stopped]).finally(() => (stop = null))
-    const reply = await addPost({ ...post, type, categoryPath: settings.chosen.selectedCategory })
-    id = reply.data
+  let publishedId: number | undefined
+  async function sendPost() {
+    const cancellation = new Promise<never>(
+      (_, reject) => (cancelPublishing = () => reject(new Error('已停止发布，内容都还在'))),
+    )
+    const post = await Promise.race([preparePost(), cancellation]).finally(() => (cancelPublishing = null))
+    const reply = await addPost({ ...post, type, categoryPath: settings.values.selectedCategory })
+    publishedId = reply.data
     return reply
   }
 
   const { run: sendOnce, isRunning: isPublishing } = oneAtATime(
-    async () => (await mayBePublic()) && sendOrShowError(send, { loading: '发布中...', failed: '发布失败' }),
+    async () => (await confirmPublicPost()) && sendOrShowError(sendPost, { loading: '发布中...', failed: '发布失败' }),
   )
   async function publish(): Promise<void> {
-    if (draft.isSettled()) return
-    if (!settings.chosen.selectedCategory) {
+    if (draft.isFinished()) return
+    if (!settings.values.selectedCategory) {
       showToast({ title: '请先选择分类', duration: 2000 })
       return settings.showCategorySelector()
     }
     if (!(await sendOnce())) return
     showSaveDraftModal.value = false
-    draft.settle('published')
-    void showPublished(page, { id, type })
+    draft.finish('published')
+    void openPublishedPost(page, { id: publishedId, type })
   }
 
   onBackPress(() => {
-    if (isPublishing.value) stop?.()
-    else if (draft.isSettled() || !hasContent()) return false
+    if (isPublishing.value) cancelPublishing?.()
+    else if (draft.isFinished() || !hasContent()) return false
     else showSaveDraftModal.value = true
     return true
   })
   function goBack(): void {
-    if (!draft.isSettled() && hasContent()) showSaveDraftModal.value = true
+    if (!draft.isFinished() && hasContent()) showSaveDraftModal.value = true
     else void closePage(page)
   }
 
-  /** False when the phone has no room for it, which the user reads. */
+  /** Saves the draft. If there is not enough storage space, shows a toast and returns false. */
   function saveDraft(): boolean {
-    const isKept = draft.save()
-    if (!isKept) showToast({ title: '手机空间不足，草稿没有保存' })
-    return isKept
+    const isSaved = draft.save()
+    if (!isSaved) showToast({ title: '手机空间不足，草稿没有保存' })
+    return isSaved
   }
   function saveDraftAndExit(): void {
     showSaveDraftModal.value = false
     if (!saveDraft()) return
-    draft.settle('saved')
+    draft.finish('saved')
     showToast({ title: '已保存草稿' })
     void closePage(page, 500)
   }
   function exitWithoutSave(): void {
     showSaveDraftModal.value = false
-    draft.settle('discarded')
+    draft.finish('discarded')
     void closePage(page)
   }
   const continueEdit = () => void (showSaveDraftModal.value = false)

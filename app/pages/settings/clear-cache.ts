@@ -2,8 +2,8 @@ import { removeUnneededFiles } from '../../shell/files'
 import { log } from '../../shell/log'
 import { storage } from '../../shell/storage'
 
-/** A key that holds one of these, at whatever place, is no cache. */
-const KEPT = [
+/** Clearing the cache keeps all values whose storage key contains one of these texts. */
+const KEPT_KEY_PARTS = [
   'access_token',
   'login_timestamp',
   'user_id',
@@ -21,49 +21,51 @@ const KEPT = [
   'chat_list_cache_version',
   'chat_messages_',
   'chat_messages_index_user_',
-  // What the user has cleared out of chats would come back.
+  // The messages that the user has deleted. Without this list, they would appear again.
   'chat_cleared_messages',
-  // What the user has written or photographed and the backend does not have yet.
+  // Texts and photos of the user that the backend doesn't have yet.
   'form_draft_',
   'photo_uploads_',
   'publish_idea_draft',
   'publish_article_draft',
   'order_draft',
-  // Alarms that have popped up would do so again.
+  // Alarms that the user has already seen. Without them, the alarms would be shown again.
   'messageQueue_',
-  // Without its count, the next start could take an older storage for the newer one.
+  // The number of backups of the storage. Without it, the next start of the app would restore the removed values from
+  // the backup.
   'storage_on_disk',
-  // What a package knows of its phone.
+  // The accepted version of the privacy prompt, and the folder with the saved files.
   'privacy_prompt',
   'saved_files_path',
-  // Whose phone this is, as WeChat knows it.
+  // The code of the simulated WeChat account of this phone.
   'simulated_wechat_code',
 ]
 
 /**
- * For an account that no longer exists: with the caches goes what its user has written, photographed and chatted here.
- * Others who use this phone keep theirs.
+ * Deletes everything that a user has written, photographed and chatted on this phone, and clears the cache. Called
+ * after the user has deleted the account. The data of other users stays.
  */
-export async function forgetUser(id: string | number): Promise<void> {
-  const isOwn = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$|^messageQueue_`)
-  // Drafts of posts say whose they are; those of an earlier version belong to whoever is there.
-  const isOwnPost = (key: string) =>
+export async function deleteUserData(id: string | number): Promise<void> {
+  const userKeyPattern = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$|^messageQueue_`)
+  // Drafts of posts contain the id of their user. Drafts from older versions of the app have none and are treated as
+  // drafts of this user.
+  const isDraftOfUser = (key: string) =>
     key.startsWith('publish_') && String(storage.get<{ userId?: unknown }>(key)?.userId || id) === String(id)
   storage
     .keys()
-    .filter((key) => isOwn.test(key) || isOwnPost(key))
+    .filter((key) => userKeyPattern.test(key) || isDraftOfUser(key))
     .forEach(storage.remove)
   await clearCache()
 }
 
-/** Answers how many stored values went; fails when the phone holds on to them. */
+/** Clears the cache and returns the number of removed values. Rejects if they could not be removed. */
 export async function clearCache(): Promise<number> {
-  const caches = storage.keys().filter((key) => !KEPT.some((part) => key.includes(part)))
+  const caches = storage.keys().filter((key) => !KEPT_KEY_PARTS.some((part) => key.includes(part)))
   caches.forEach((key) => storage.remove(key))
   if (storage.keys().some((key) => caches.includes(key))) throw new Error('清除失败')
-  const kept = JSON.stringify(storage.keys().map((key) => storage.get(key)))
+  const keptValues = JSON.stringify(storage.keys().map((key) => storage.get(key)))
   try {
-    const bytes = await removeUnneededFiles((path) => kept.includes(path))
+    const bytes = await removeUnneededFiles((path) => keptValues.includes(path))
     log('log', 'pages/settings', `已清理缓存 ${(bytes / 1024 / 1024).toFixed(2)}MB`)
   } catch (error) {
     log('warn', 'pages/settings', '清理缓存文件失败:', error)

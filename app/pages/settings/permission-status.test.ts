@@ -3,21 +3,24 @@ import { simulatedPhone, type Platform } from '../../shell/simulated-phone'
 import { getStatusText, readPermissions } from './permission-status'
 
 const { platform, permissions } = simulatedPhone
-const before = { ...permissions }
+const initialPermissions = { ...permissions }
 afterEach(() => {
-  Object.assign(simulatedPhone, { platform, permissions: before })
+  Object.assign(simulatedPhone, { platform, permissions: initialPermissions })
   vi.restoreAllMocks()
 })
 
 test.each<[Platform, string, string]>([
   ['ios', 'iPhone; CPU iPhone OS 17_1', 'denied'],
   ['android', 'Linux; Android 12; Phone', 'denied'],
-  // Nobody is asked about devices nearby there.
+  // Android 11 doesn't ask for this permission.
   ['android', 'Linux; Android 11; Phone', 'authorized'],
   ['android', 'Linux', 'denied'],
-])('%s, %s: with Bluetooth refused it reads %s', (on, userAgent, bluetooth) => {
+])('on %s (%s), returns %s if the user has refused Bluetooth', (platformName, userAgent, bluetooth) => {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(userAgent)
-  Object.assign(simulatedPhone, { platform: on, permissions: { ...before, bluetooth: false, notifications: false } })
+  Object.assign(simulatedPhone, {
+    platform: platformName,
+    permissions: { ...initialPermissions, bluetooth: false, notifications: false },
+  })
   expect(readPermissions()).toEqual({
     bluetoothAuthorized: bluetooth,
     locationAuthorized: 'authorized',
@@ -31,4 +34,4 @@ test.each([
   ['denied', '已拒绝'],
   ['not determined', '未决定'],
   ['unknown', '去设置'],
-] as const)('%s reads %s', (status, text) => expect(getStatusText(status)).toBe(text))
+] as const)('for the status %s, returns %s', (status, text) => expect(getStatusText(status)).toBe(text))

@@ -7,37 +7,43 @@ import {
 import { systemInfo } from '../../shell/system'
 
 export type PermissionStatus = Authorization | 'unknown'
-export type AskedPermission =
+export type PermissionField =
   'bluetoothAuthorized' | 'locationAuthorized' | 'albumAuthorized' | 'notificationAuthorized'
 
-/** From this level on, Android asks the user about devices nearby. */
-const ASKS_FOR_BLUETOOTH = 31
+/** Older versions of Android (API level below 31) don't ask the user for permission to use Bluetooth. */
+const MIN_SDK_FOR_BLUETOOTH = 31
 
-/** Undefined when the phone tells of none. */
+/**
+ * Returns whether at least one of these Android permissions is granted. Undefined if that is unknown for all of them.
+ */
 function isAnyGranted(...names: string[]): boolean | undefined {
-  const answers = names.map((name) => checkAndroidPermission(`android.permission.${name}`))
-  return answers.includes(true) || (answers.includes(false) ? false : undefined)
+  const results = names.map((name) => checkAndroidPermission(`android.permission.${name}`))
+  return results.includes(true) || (results.includes(false) ? false : undefined)
 }
-const decided = (isYes?: boolean) => (isYes === undefined ? 'unknown' : isYes ? 'authorized' : 'denied')
+const toPermissionStatus = (isGranted?: boolean) =>
+  isGranted === undefined ? 'unknown' : isGranted ? 'authorized' : 'denied'
 
-/** What the phone lets the app do. Android's own word counts more than its list. */
-export function readPermissions(): Record<AskedPermission, PermissionStatus> {
-  const told = getAuthorizationSettings()
-  const permissions: Record<AskedPermission, PermissionStatus> = {
-    bluetoothAuthorized: told.bluetoothAuthorized ?? 'unknown',
-    locationAuthorized: told.locationAuthorized ?? 'unknown',
-    albumAuthorized: told.albumAuthorized ?? told.cameraAuthorized ?? 'unknown',
-    notificationAuthorized: told.notificationAuthorized ?? 'unknown',
+/**
+ * Returns which permissions the user has given to the app. On Android, the single permissions are more reliable than
+ * the general settings.
+ */
+export function readPermissions(): Record<PermissionField, PermissionStatus> {
+  const settings = getAuthorizationSettings()
+  const permissions: Record<PermissionField, PermissionStatus> = {
+    bluetoothAuthorized: settings.bluetoothAuthorized ?? 'unknown',
+    locationAuthorized: settings.locationAuthorized ?? 'unknown',
+    albumAuthorized: settings.albumAuthorized ?? settings.cameraAuthorized ?? 'unknown',
+    notificationAuthorized: settings.notificationAuthorized ?? 'unknown',
   }
   if (systemInfo().platform !== 'android') return permissions
 
   const sdk = getAndroidSdkLevel()
   const isNearbyGranted = isAnyGranted('BLUETOOTH_CONNECT', 'BLUETOOTH_SCAN')
   if (sdk || isNearbyGranted) {
-    permissions.bluetoothAuthorized = decided(sdk < ASKS_FOR_BLUETOOTH || isNearbyGranted)
+    permissions.bluetoothAuthorized = toPermissionStatus(sdk < MIN_SDK_FOR_BLUETOOTH || isNearbyGranted)
   }
-  permissions.locationAuthorized = decided(isAnyGranted('ACCESS_FINE_LOCATION', 'ACCESS_COARSE_LOCATION'))
-  permissions.albumAuthorized = decided(isAnyGranted('READ_MEDIA_IMAGES', 'WRITE_EXTERNAL_STORAGE'))
+  permissions.locationAuthorized = toPermissionStatus(isAnyGranted('ACCESS_FINE_LOCATION', 'ACCESS_COARSE_LOCATION'))
+  permissions.albumAuthorized = toPermissionStatus(isAnyGranted('READ_MEDIA_IMAGES', 'WRITE_EXTERNAL_STORAGE'))
   return permissions
 }
 

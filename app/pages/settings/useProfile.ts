@@ -15,53 +15,53 @@ import { showActionSheet, showLoading, showToast, useAskUser } from '../../shell
 import { log } from '../../shell/log'
 import { usePage } from '../../shell/page'
 
-/** The texts of the record, each changed in a dialog of its own. */
-const TEXTS = {
+/** The texts that the user can change, each in its own dialog. */
+const TEXT_DIALOGS = {
   nickname: { title: '修改昵称', placeholder: '请输入新昵称', icon: 'ri:emotion-line', maxlength: 20 },
   signature: { title: '修改个性签名', placeholder: '请输入个性签名', icon: 'ri:quill-pen-line', maxlength: 50 },
 }
-type TextField = keyof typeof TEXTS
+type TextField = keyof typeof TEXT_DIALOGS
 
-const SEXES = [
+const SEX_OPTIONS = [
   { text: '男', icon: 'ri:men-line', sex: SEX.MALE },
   { text: '女', icon: 'ri:women-line', sex: SEX.FEMALE },
   { text: '保密', icon: 'ri:lock-line', sex: SEX.UNKNOWN },
 ]
 
-function showSaved(change: ProfileChange) {
+function showSavedProfile(change: ProfileChange) {
   patchUserInfo({ ...change, ...getDisplayFields({ ...getUserInfo(), ...change }) })
   showToast({ title: '保存成功', icon: 'success' })
 }
 
-/** What users change of their own record. */
+/** Provides the operations with which users change their own profile. */
 export function useProfile() {
   const page = usePage()!
   const askUser = useAskUser()
-  /** What was typed stays in the open dialog until it is saved. */
+  /** Saves the text of the open dialog. The dialog stays open with its text if that fails. */
   const { run: saveText, isRunning: loading } = oneAtATime(async (text: string): Promise<void> => {
-    if (await save({ [textDialog.field]: text })) textDialog.visible = false
+    if (await saveProfile({ [textDialog.field]: text })) textDialog.visible = false
   })
   const textDialog = reactive({
-    ...TEXTS.nickname,
+    ...TEXT_DIALOGS.nickname,
     field: 'nickname' as TextField,
     initialValue: '',
     visible: false,
     loading,
   })
 
-  /** True once the backend has agreed. */
-  async function save(change: ProfileChange, loading?: string): Promise<boolean> {
+  /** Saves changes of the profile. Resolves to true if that has succeeded. */
+  async function saveProfile(change: ProfileChange, loading?: string): Promise<boolean> {
     const isSaved = await sendOrShowError(() => updateUser(change), {
       loading,
       failed: '保存失败，请重试',
       refused: '',
     })
-    if (isSaved) showSaved(change)
+    if (isSaved) showSavedProfile(change)
     return isSaved
   }
 
   function openTextDialog(field: TextField, initialValue = '') {
-    Object.assign(textDialog, TEXTS[field], { field, initialValue, visible: true })
+    Object.assign(textDialog, TEXT_DIALOGS[field], { field, initialValue, visible: true })
   }
 
   async function changeAvatar() {
@@ -71,32 +71,39 @@ export function useProfile() {
       const [picture] = await chooseImages({ sourceType: [source] })
       await addPendingPicture('avatar', picture)
     } catch (error) {
-      // The user has been told.
+      // A toast has already shown the error to the user.
       return log('warn', 'pages/settings', '选择头像失败:', error)
     }
-    await sendAvatar()
+    await uploadAvatar()
   }
 
-  /** It has got through by itself meanwhile. */
-  const isMoot = () => !pendingPictures.has('avatar')
+  /** Whether the picture has already been uploaded by an automatic retry. */
+  const isAlreadyUploaded = () => !pendingPictures.has('avatar')
 
-  /** A picture that did not get through can be sent again. */
-  async function sendAvatar(): Promise<void> {
+  /** Uploads the new avatar. If that fails, asks the user whether to try again. */
+  async function uploadAvatar(): Promise<void> {
     const endLoading = showLoading('上传中...')
-    const trouble = await sendAndGetError(async () => (await uploadPendingPicture('avatar')) ?? undefined, {
+    const errorMessage = await sendAndGetError(async () => (await uploadPendingPicture('avatar')) ?? undefined, {
       failed: '上传失败，请重试',
     })
     endLoading()
-    if (trouble === null) showToast({ title: '保存成功', icon: 'success' })
+    if (errorMessage === null) showToast({ title: '保存成功', icon: 'success' })
     else if (page.isClosed) showToast({ title: '头像还没有传上去，稍后会再试' })
-    else if (await askUser({ title: '头像没有保存', content: trouble, confirmText: '重试', isObsolete: isMoot }))
-      await sendAvatar()
-    else if (!isMoot()) removePendingPicture('avatar')
+    else if (
+      await askUser({
+        title: '头像没有保存',
+        content: errorMessage,
+        confirmText: '重试',
+        isObsolete: isAlreadyUploaded,
+      })
+    )
+      await uploadAvatar()
+    else if (!isAlreadyUploaded()) removePendingPicture('avatar')
   }
 
   async function changeSex() {
-    const choice = await showActionSheet(SEXES)
-    if (choice >= 0) await save({ sex: SEXES[choice]!.sex }, '保存中...')
+    const choice = await showActionSheet(SEX_OPTIONS)
+    if (choice >= 0) await saveProfile({ sex: SEX_OPTIONS[choice]!.sex }, '保存中...')
   }
 
   return { textDialog, openTextDialog, saveText, changeAvatar, changeSex }

@@ -6,12 +6,12 @@ import { showLoadingToast, showToast, useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { openInBrowser, openAppLink, systemInfo } from '../../shell/system'
 
-/** Looks for a newer version of the app and leads to where it can be had. */
+/** Returns `checkUpdate()`, which looks for a newer version of the app and offers to open its download page. */
 export function useUpdateCheck() {
   const askUser = useAskUser()
 
-  /** The newest published version, if the phone does not have it. */
-  async function findNewer(packageName: string, type: number): Promise<AppVersion | undefined> {
+  /** Returns the newest published version, or undefined if it is already installed. */
+  async function findNewerVersion(packageName: string, type: number): Promise<AppVersion | undefined> {
     const currentVersionCode = getAppVersionCode()
     const reply = await listVersions({ packageName, type, currentVersionCode })
     if (!hasSucceeded(reply)) throw reply
@@ -19,11 +19,11 @@ export function useUpdateCheck() {
     return Number(newest?.versionCode) > currentVersionCode ? newest : undefined
   }
 
-  async function update({ packageName, downloadUrl }: AppVersion) {
+  async function openDownload({ packageName, downloadUrl }: AppVersion) {
     const { platform } = systemInfo()
     const link = findStoreLink(platform, packageName || getAppPkg()!)
-    const isOpen = link ? await openAppLink(link) : !downloadUrl || openInBrowser(downloadUrl)
-    if (!isOpen) showToast({ title: '自动更新失败请手动打开应用市场更新', duration: 2500 })
+    const hasOpened = link ? await openAppLink(link) : !downloadUrl || openInBrowser(downloadUrl)
+    if (!hasOpened) showToast({ title: '自动更新失败请手动打开应用市场更新', duration: 2500 })
   }
 
   const { run: checkUpdate } = oneAtATime(async () => {
@@ -34,18 +34,18 @@ export function useUpdateCheck() {
 
     const endLoading = showLoadingToast('检查中...')
     try {
-      const newer = await findNewer(packageName, type)
-      if (!newer) return showToast({ title: '已是最新版本', icon: 'success' })
+      const newerVersion = await findNewerVersion(packageName, type)
+      if (!newerVersion) return showToast({ title: '已是最新版本', icon: 'success' })
       endLoading()
       const isWanted = await askUser({
-        title: `发现新版本 ${newer.versionName}`,
-        content: newer.updateDesc || '有新版本可用，建议立即更新以获得最佳体验',
+        title: `发现新版本 ${newerVersion.versionName}`,
+        content: newerVersion.updateDesc || '有新版本可用，建议立即更新以获得最佳体验',
         icon: 'ri:download-2-line',
         confirmText: '立即更新',
         cancelText: '暂不更新',
         maskClosable: false,
       })
-      if (isWanted) await update(newer)
+      if (isWanted) await openDownload(newerVersion)
     } catch (error) {
       log('warn', 'pages/settings', '检查更新失败:', error)
       showToast({ title: '检查更新失败，请重试' })

@@ -129,7 +129,7 @@ const tomorrow = Date.now() + DAY
 test.each([
   ['the term', '永久', ['19'], 9999],
   ['a device', '设备20', ['19', '20'], tomorrow],
-])('who changes %s leaves what another phone has changed meanwhile', async (_, choice, withheld, expireTime) => {
+])('who changes %s leaves what another phone has changed meanwhile', async (_, choice, excludedIds, expireTime) => {
   const excluding = (ids: string[]) => ids.map((objectId) => ({ objectId, objectType: 2 }))
   let share = { ...own, excludeItems: excluding([]) }
   const { seen, asked } = open('', {
@@ -149,7 +149,7 @@ test.each([
   choices.find((one) => one.textContent!.includes(choice))!.click()
   await tapButton('保存')
   await seen('保存成功')
-  expect(asked('/edit')[0].body).toMatchObject({ excludeItems: excluding(withheld), expireTime })
+  expect(asked('/edit')[0].body).toMatchObject({ excludeItems: excluding(excludedIds), expireTime })
 })
 
 test('somebody who signed in for an invitation is led on to it', async () => {

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { simulatedPhone } from '../../shell/simulated-phone'
-import { explain, sendInvitation } from './share-card'
+import { getWechatErrorTexts, sendInvitation } from './share-card'
 
 afterEach(() => {
   simulatedPhone.sentCards = []
@@ -26,7 +26,7 @@ test.each([
   ['something else', '分享失败', '错误代码: 未知\n错误信息: something else\n\nsomething else'],
   [undefined, '分享失败', ''],
 ])('WeChat says "%s", the user reads "%s"', (errMsg, title, content) => {
-  const told = explain({ errMsg })
+  const told = getWechatErrorTexts({ errMsg })
   expect(told.title).toBe(title)
   expect(told.content).toContain(content)
   expect(!!told.content).toBe(!!content)

@@ -38,7 +38,7 @@ const NOT_BOUND = `App和小程序未绑定在同一微信开放平台账号下
 3. 等待审核通过`
 
 /** What WeChat's text holds, what the user reads and, where there is more to say, what helps. */
-const FAILURES: [part: string, title: string, detail: string][] = [
+const ERROR_TEXTS: [errorPart: string, title: string, detail: string][] = [
   ['cancel', '您取消了分享', ''],
   ['not installed', '未安装微信', '请先安装微信客户端'],
   ['auth deny', '微信授权失败', '请检查应用的微信 SDK 配置'],
@@ -46,7 +46,7 @@ const FAILURES: [part: string, title: string, detail: string][] = [
   ['bind', '开放平台未绑定', NOT_BOUND],
 ]
 
-export function explain({ errMsg = '', code }: WechatFailure): { title: string; content: string } {
-  const [, title, detail] = FAILURES.find(([part]) => errMsg.includes(part)) ?? ['', '分享失败', errMsg]
+export function getWechatErrorTexts({ errMsg = '', code }: WechatFailure): { title: string; content: string } {
+  const [, title, detail] = ERROR_TEXTS.find(([errorPart]) => errMsg.includes(errorPart)) ?? ['', '分享失败', errMsg]
   return { title, content: detail && `错误代码: ${code ?? '未知'}\n错误信息: ${errMsg || '无'}\n\n${detail}` }
 }

@@ -11,7 +11,7 @@ export interface SharedDevice {
   icon: string
 }
 
-export const devicesAmong = (bindings: SpaceBinding[] | null | undefined): SharedDevice[] =>
+export const getDevices = (bindings: SpaceBinding[] | null | undefined): SharedDevice[] =>
   (bindings ?? [])
     .filter(({ objectType }) => objectType === BINDING.DEVICE)
     .map(({ objectId, objectName, objectIcon }) => ({
@@ -21,11 +21,11 @@ export const devicesAmong = (bindings: SpaceBinding[] | null | undefined): Share
     }))
 
 /** Ids of all devices of a space but those that others may use: also of one that moved in while its owner chose. */
-export async function withheldIn(spaceId: number, granted: SharedDevice[]): Promise<string[]> {
+export async function getExcludedDeviceIds(spaceId: number, allowedDevices: SharedDevice[]): Promise<string[]> {
   const bindings = await getSpaceDevices(spaceId)
   if (!hasSucceeded(bindings)) throw bindings
-  const open = new Set(granted.map(({ id }) => id))
-  return devicesAmong(bindings.data)
+  const allowedIds = new Set(allowedDevices.map(({ id }) => id))
+  return getDevices(bindings.data)
     .map(({ id }) => id)
-    .filter((id) => !open.has(id))
+    .filter((id) => !allowedIds.has(id))
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ReceivedShare } from '../../data/spaces/share'
 import { addDays, formatExpiryText } from '../../data/general/time-labels'
-import { passes, recipientsOf, shareFilters, termOf, type OwnShare } from './shares-list'
+import { matchesFilter, getRecipients, shareFilters, getDurationDays, type OwnShare } from './shares-list'
 
 const inDays = (days: number) => addDays(new Date(), days).getTime()
 
@@ -15,7 +15,7 @@ test.each([
   ['own', '0', 5, '全部 已失效'],
 ])('one that is %s, of status %s and over in %i days stands under %s', (whose, shareStatus, days, expected) => {
   const share = { shareStatus, expireTime: inDays(days), ...(whose === 'own' && { petSpaceId: 4 }) }
-  const found = shareFilters.filter(({ key }) => passes(key, share as OwnShare | ReceivedShare))
+  const found = shareFilters.filter(({ key }) => matchesFilter(key, share as OwnShare | ReceivedShare))
   expect(found.map(({ label }) => label).join(' ')).toBe(expected)
 })
 
@@ -31,7 +31,7 @@ test('recipients: each once, by name, and only those addressed', () => {
       { id: 6 },
     ],
   }
-  const names = recipientsOf(share as unknown as OwnShare).map((one) => one.recipientUserName)
+  const names = getRecipients(share as unknown as OwnShare).map((one) => one.recipientUserName)
   expect(names).toEqual(['用户000001', '周周', '没有账号'])
 })
 
@@ -43,5 +43,5 @@ test.each([
   [inDays(7), 7],
   [inDays(1), 1],
 ])('a share that ends at %i is edited with %i days chosen', (expireTime, days) => {
-  expect(termOf(formatExpiryText(expireTime))).toBe(days)
+  expect(getDurationDays(formatExpiryText(expireTime))).toBe(days)
 })

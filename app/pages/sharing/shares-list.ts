@@ -19,20 +19,20 @@ export interface OwnShare extends ShareRecord {
   recipients: (ShareRecipient & { recipientUserName: string })[]
 }
 
-const isOwn = (share: OwnShare | ReceivedShare): share is OwnShare => 'petSpaceId' in share
+const isOwnShare = (share: OwnShare | ReceivedShare): share is OwnShare => 'petSpaceId' in share
 
 const { REVOKED, ACCEPTED, REJECTED, PENDING } = SHARE_STATUS
 
-type Test = (status: number, isExpired: boolean, isOwn: boolean) => boolean
-const tests = {
+type FilterTest = (status: number, isExpired: boolean, isOwn: boolean) => boolean
+const filterTests = {
   all: () => true,
   // Its owner still wants to know who had accepted it.
   accepted: (status, isExpired, isOwn) => status === ACCEPTED && (isOwn || !isExpired),
   pending: (status, isExpired) => status === PENDING && !isExpired,
   rejected: (status) => status === REJECTED,
   revoked: (status, isExpired) => status === REVOKED || isExpired,
-} satisfies Record<string, Test>
-export type ShareFilter = keyof typeof tests
+} satisfies Record<string, FilterTest>
+export type ShareFilter = keyof typeof filterTests
 
 export const shareFilters: { key: ShareFilter; label: string }[] = [
   { key: 'all', label: '全部' },
@@ -42,24 +42,29 @@ export const shareFilters: { key: ShareFilter; label: string }[] = [
   { key: 'revoked', label: '已失效' },
 ]
 
-export const passes = (filter: ShareFilter, share: OwnShare | ReceivedShare): boolean =>
-  (tests[filter] as Test)(Number(share.shareStatus), formatExpiryText(share.expireTime).isExpired, isOwn(share))
+export const matchesFilter = (filter: ShareFilter, share: OwnShare | ReceivedShare): boolean =>
+  (filterTests[filter] as FilterTest)(
+    Number(share.shareStatus),
+    formatExpiryText(share.expireTime).isExpired,
+    isOwnShare(share),
+  )
 
 /** Each user once, by name. Who was added without being among those addressed is nobody's business here. */
-export function recipientsOf({ shareeUsers = [], recipients = [] }: ShareRecord): OwnShare['recipients'] {
-  const addressed = shareeUsers.map(String)
-  const found = new Map<string, OwnShare['recipients'][number]>()
-  for (const one of recipients) {
-    const userId = String(one.recipientUserId ?? '')
-    const name = one.recipientUserName?.trim()
+export function getRecipients({ shareeUsers = [], recipients = [] }: ShareRecord): OwnShare['recipients'] {
+  const invitedUserIds = shareeUsers.map(String)
+  const recipientsByKey = new Map<string, OwnShare['recipients'][number]>()
+  for (const recipient of recipients) {
+    const userId = String(recipient.recipientUserId ?? '')
+    const name = recipient.recipientUserName?.trim()
     const key = userId || name
-    if (!key || found.has(key) || (userId && addressed.length && !addressed.includes(userId))) continue
-    found.set(key, { ...one, recipientUserName: name || `用户${userId.slice(-6)}` })
+    if (!key || recipientsByKey.has(key) || (userId && invitedUserIds.length && !invitedUserIds.includes(userId)))
+      continue
+    recipientsByKey.set(key, { ...recipient, recipientUserName: name || `用户${userId.slice(-6)}` })
   }
-  return [...found.values()]
+  return [...recipientsByKey.values()]
 }
 
 /** The term that the editor begins with: the shortest that still holds what was agreed. */
-export function termOf({ isPermanent, days }: ExpiryLabel): number {
-  return (!isPermanent && SHARE_DURATIONS.find((term) => days! <= term.days)?.days) || PERMANENT_DAYS
+export function getDurationDays({ isPermanent, days }: ExpiryLabel): number {
+  return (!isPermanent && SHARE_DURATIONS.find((duration) => days! <= duration.days)?.days) || PERMANENT_DAYS
 }

@@ -11,17 +11,20 @@ import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import type { OwnShare } from './shares-list'
 
 /** What the user can do to a share or an invitation; each is asked for first. */
-export function useShareDeeds(refresh: () => unknown) {
+export function useShareOperations(refresh: () => unknown) {
   const askUser = useAskUser()
 
-  async function put(question: Question & Required<Pick<Question, 'operation'>>, done: string): Promise<boolean> {
+  async function confirmAndRun(
+    question: Question & Required<Pick<Question, 'operation'>>,
+    successMessage: string,
+  ): Promise<boolean> {
     if (!(await askUser(question))) return false
-    showToast({ title: done, icon: 'success' })
+    showToast({ title: successMessage, icon: 'success' })
     void refresh()
     return true
   }
 
-  const removal = {
+  const deleteQuestion = {
     title: '删除分享',
     content: '确定要删除这条分享记录吗？',
     confirmText: '删除',
@@ -31,14 +34,14 @@ export function useShareDeeds(refresh: () => unknown) {
   } as const
 
   /** A space that was accepted goes with its invitation. */
-  const loseSpace = ({ recipientStatus, spaceId }: ReceivedShare) =>
+  const removeSpaceCard = ({ recipientStatus, spaceId }: ReceivedShare) =>
     recipientStatus === SHARE_STATUS.ACCEPTED && changeHomeCard(spaceId, null)
 
-  const inviter = ({ sharerUserName }: ReceivedShare) => sharerUserName || '未知用户'
+  const getInviterName = ({ sharerUserName }: ReceivedShare) => sharerUserName || '未知用户'
 
   return {
-    revoke: (share: OwnShare, { id, recipientUserName }: OwnShare['recipients'][number]) =>
-      put(
+    revokeAccess: (share: OwnShare, { id, recipientUserName }: OwnShare['recipients'][number]) =>
+      confirmAndRun(
         {
           title: '撤销分享',
           content: `确定要撤销对"${recipientUserName}"的分享吗？`,
@@ -49,25 +52,26 @@ export function useShareDeeds(refresh: () => unknown) {
         '已撤销分享',
       ),
 
-    remove: ({ id }: OwnShare) => put({ ...removal, operation: () => deleteShare(id) }, '已删除该分享'),
+    removeShare: ({ id }: OwnShare) =>
+      confirmAndRun({ ...deleteQuestion, operation: () => deleteShare(id) }, '已删除该分享'),
 
-    async putAway(invitation: ReceivedShare) {
+    async removeInvitation(invitation: ReceivedShare) {
       const { shareId, recipientId } = invitation
       const operation = () => deleteShare(shareId, recipientId)
-      if (await put({ ...removal, operation }, '已删除该分享')) loseSpace(invitation)
+      if (await confirmAndRun({ ...deleteQuestion, operation }, '已删除该分享')) removeSpaceCard(invitation)
     },
 
-    async giveUp(invitation: ReceivedShare) {
+    async leaveSpace(invitation: ReceivedShare) {
       const question = {
         title: '取消接受的分享',
-        content: `确定要取消接受"${inviter(invitation)}"的分享吗？`,
+        content: `确定要取消接受"${getInviterName(invitation)}"的分享吗？`,
         theme: 'error',
         operation: () => endRecipientAccess(invitation.shareId, invitation.recipientId),
       } as const
-      if (await put(question, '已取消接受')) loseSpace(invitation)
+      if (await confirmAndRun(question, '已取消接受')) removeSpaceCard(invitation)
     },
 
-    accept(invitation: ReceivedShare) {
+    joinSpace(invitation: ReceivedShare) {
       const code = invitation.shareCode || invitation.shareId
       if (!code) return showToast({ title: '邀请码无效，请刷新重试', duration: 2500 })
       const question = {
@@ -78,14 +82,14 @@ export function useShareDeeds(refresh: () => unknown) {
         failed: '接受邀请失败，请重试',
         refused: '接受邀请失败',
       }
-      return put(question, '已加入空间')
+      return confirmAndRun(question, '已加入空间')
     },
 
-    reject: (invitation: ReceivedShare) =>
-      put(
+    declineInvitation: (invitation: ReceivedShare) =>
+      confirmAndRun(
         {
           title: '拒绝邀请',
-          content: `确定要拒绝"${inviter(invitation)}"的邀请吗？`,
+          content: `确定要拒绝"${getInviterName(invitation)}"的邀请吗？`,
           theme: 'error',
           operation: () => rejectInvitation(invitation.shareCode || invitation.shareId),
           failed: '拒绝邀请失败',

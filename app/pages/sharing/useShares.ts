@@ -15,8 +15,8 @@ import { getDictResponse } from '../../services/dictionary'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { createResponseCache } from '../../services/response-cache'
 import { on } from '../../services/events'
-import { devicesAmong } from './shared-devices'
-import { passes, recipientsOf, shareFilters, type OwnShare, type ShareFilter } from './shares-list'
+import { getDevices } from './shared-devices'
+import { matchesFilter, getRecipients, shareFilters, type OwnShare, type ShareFilter } from './shares-list'
 
 interface Shares {
   own: OwnShare[]
@@ -24,71 +24,74 @@ interface Shares {
 }
 
 /** An answer without data is an empty list. */
-function listOf<Item>(reply: ApiResponse<Item[]>): Item[] {
+function getList<Item>(reply: ApiResponse<Item[]>): Item[] {
   if (!hasSucceeded(reply)) throw reply
   return reply.data ?? []
 }
 
 /** One that cannot be read has no name and no devices; its shares are there all the same. */
-async function readSpace(id: ShareRecord['petSpaceId']) {
+async function loadSpace(id: ShareRecord['petSpaceId']) {
   const [space, bindings] = await Promise.all([getSpace(id), getSpaceDevices(id)]).catch(() => [])
   return {
     name: space?.data?.name || '未命名空间',
     type: space?.data?.type || 1,
-    devices: devicesAmong(bindings?.data),
+    devices: getDevices(bindings?.data),
   }
 }
 
-async function describe(records: ShareRecord[]): Promise<OwnShare[]> {
+async function addSpaceData(records: ShareRecord[]): Promise<OwnShare[]> {
   const ids = [...new Set(records.map(({ petSpaceId }) => petSpaceId))]
-  const spaces = new Map(await Promise.all(ids.map(async (id) => [id, await readSpace(id)] as const)))
-  const since = ({ createTime }: ShareRecord) => parseTime(createTime)?.getTime() ?? 0
+  const spaces = new Map(await Promise.all(ids.map(async (id) => [id, await loadSpace(id)] as const)))
+  const getCreateTime = ({ createTime }: ShareRecord) => parseTime(createTime)?.getTime() ?? 0
   return records
     .map((record): OwnShare => {
       const { name, type, devices } = spaces.get(record.petSpaceId)!
-      const withheld = (record.excludeItems ?? [])
+      const excludedIds = (record.excludeItems ?? [])
         .filter(({ objectType }) => objectType === BINDING.DEVICE)
         .map(({ objectId }) => String(objectId))
       return {
         ...record,
         spaceName: name,
         spaceType: type,
-        devices: devices.filter(({ id }) => !withheld.includes(id)),
-        recipients: recipientsOf(record),
+        devices: devices.filter(({ id }) => !excludedIds.includes(id)),
+        recipients: getRecipients(record),
       }
     })
-    .sort((a, b) => since(b) - since(a))
+    .sort((a, b) => getCreateTime(b) - getCreateTime(a))
 }
 
 /** Milliseconds until the page looks whether another phone has changed something. */
-const UNTIL_NEXT_LOOK = 5000
+const CHECK_INTERVAL = 5000
 
-const listAll = () => Promise.all([listShares().then(listOf), listReceivedShares().then(listOf)])
+const loadLists = () => Promise.all([listShares().then(getList), listReceivedShares().then(getList)])
 
 /** What the user shares with others, and others with the user. */
 export function useShares() {
   /** The newest answer as it came: describing it takes a call for each space. */
-  let known = ''
+  let lastLists = ''
   const shares = useRecord<Shares>(
     async () => {
-      const [own, received] = await listAll()
-      known = JSON.stringify([own, received])
-      return { code: 0, data: { own: await describe(own), received } }
+      const [own, received] = await loadLists()
+      lastLists = JSON.stringify([own, received])
+      return { code: 0, data: { own: await addSpaceData(own), received } }
     },
     { cache: createResponseCache('shares') },
   )
-  async function look() {
-    const now = await listAll().catch(() => null)
-    if (now && !shares.isLoading.value && JSON.stringify(now) !== known) await shares.refresh()
+  async function refreshIfChanged() {
+    const lists = await loadLists().catch(() => null)
+    if (lists && !shares.isLoading.value && JSON.stringify(lists) !== lastLists) await shares.refresh()
   }
-  useIntervalWhileShown(UNTIL_NEXT_LOOK, () => void look())
+  useIntervalWhileShown(CHECK_INTERVAL, () => void refreshIfChanged())
 
   const received = computed(() => shares.data.value?.received ?? [])
-  const all = computed(() => [...(shares.data.value?.own ?? []), ...received.value])
+  const allShares = computed(() => [...(shares.data.value?.own ?? []), ...received.value])
 
   const filter = ref<ShareFilter>('all')
   const filters = computed(() =>
-    shareFilters.map((one) => ({ ...one, count: all.value.filter((share) => passes(one.key, share)).length })),
+    shareFilters.map((filterOption) => ({
+      ...filterOption,
+      count: allShares.value.filter((share) => matchesFilter(filterOption.key, share)).length,
+    })),
   )
 
   const labels = ref<Record<string, string>>({})
@@ -104,9 +107,9 @@ export function useShares() {
     invitationCount: computed(() => received.value.filter(isPendingInvitation).length),
     filter,
     filters,
-    shown: computed(() => all.value.filter((share) => passes(filter.value, share))),
+    visibleShares: computed(() => allShares.value.filter((share) => matchesFilter(filter.value, share))),
     /** The backend's word for a status. */
-    labelOf: (status: number, otherwise = '') => labels.value[status] || otherwise,
+    getStatusLabel: (status: number, fallback = '') => labels.value[status] || fallback,
   }
 }
-export type LabelOf = ReturnType<typeof useShares>['labelOf']
+export type GetStatusLabel = ReturnType<typeof useShares>['labelOf']

@@ -1,46 +1,52 @@
 import { getDataOrShowError, sendOrShowError } from '../../composables/send-or-show-error'
 import { useOperations } from '../../composables/useOperations'
-import { addToCart as sendToCart } from '../../data/shop/cart'
+import { addToCart as requestAddToCart } from '../../data/shop/cart'
 import { getProduct, formatVariantName, type SkuRecord, type SpuRecord } from '../../data/shop/product'
 import { goToPage } from '../../services/go-to-page'
 import { isLoggedIn } from '../../services/session'
 import { showToast } from '../../shell/overlays'
 import { useCartCount } from './useCartCount'
 
-const ADDING = { loading: '添加中...', failed: '添加失败，请稍后重试' }
+const ADD_TEXTS = { loading: '添加中...', failed: '添加失败，请稍后重试' }
 
-/** What the shop's pages do for a signed-in user. A guest is told, signs in and comes back to the page as it was. */
+/**
+ * Provides what the pages of the shop need for buying. `runSignedIn` runs an operation for a signed-in user. A guest
+ * sees a toast, signs in and then returns to the page.
+ */
 export function useBuying() {
-  const deeds = useOperations()
-  const { count: cartCount, raise, recount } = useCartCount()
+  const operations = useOperations()
+  const { cartCount, incrementCartCount, refreshCartCount } = useCartCount()
 
-  function run(name: string, deed: () => Promise<unknown>): Promise<void> {
+  function runSignedIn(name: string, operation: () => Promise<unknown>): Promise<void> {
     if (!isLoggedIn()) showToast({ title: '请先登录', duration: 2000 })
-    return deeds.run(name, deed)
+    return operations.run(name, operation)
   }
 
-  /** True when the backend has put it into the cart. */
-  async function putIntoCart({ id }: SkuRecord, quantity: number, told = ''): Promise<boolean> {
-    const isIn = await sendOrShowError(() => sendToCart(id, quantity), ADDING)
-    if (!isIn) return false
-    raise()
-    showToast({ title: told || '已添加到购物车', icon: 'success', duration: 2000 })
+  /** Adds a variant of a product to the cart. Resolves to true if that has succeeded. */
+  async function addVariantToCart({ id }: SkuRecord, quantity: number, successText = ''): Promise<boolean> {
+    const isAdded = await sendOrShowError(() => requestAddToCart(id, quantity), ADD_TEXTS)
+    if (!isAdded) return false
+    incrementCartCount()
+    showToast({ title: successText || '已添加到购物车', icon: 'success', duration: 2000 })
     return true
   }
 
-  /** From a list, which knows no variants: puts in the first that can be had and says which that was. */
+  /**
+   * Adds a product from a list to the cart. The list doesn't contain the variants of a product, so they are requested
+   * first. The first variant in stock is added, and a toast says which one it is.
+   */
   const addToCart = ({ id }: SpuRecord) =>
-    run(`add ${id}`, async () => {
-      const product = await getDataOrShowError(() => getProduct(id), ADDING)
+    runSignedIn(`add ${id}`, async () => {
+      const product = await getDataOrShowError(() => getProduct(id), ADD_TEXTS)
       if (!product) return
       const sku = product.skus?.find(({ stock }) => stock !== 0)
       if (!sku) return showToast({ title: '已售罄' })
       const variant = formatVariantName(sku)
-      await putIntoCart(sku, 1, variant && `已添加到购物车：${variant}`)
+      await addVariantToCart(sku, 1, variant && `已添加到购物车：${variant}`)
     })
 
-  const goToCart = () => run('cart', () => goToPage('/pagesH/cart/cart', {}, '打开购物车失败'))
+  const goToCart = () => runSignedIn('cart', () => goToPage('/pagesH/cart/cart', {}, '打开购物车失败'))
 
-  return { run, putIntoCart, addToCart, goToCart, cartCount, recount }
+  return { runSignedIn, addVariantToCart, addToCart, goToCart, cartCount, refreshCartCount }
 }
 export type Buying = ReturnType<typeof useBuying>

@@ -7,35 +7,38 @@ import { storage } from '../../shell/storage'
 
 const KEY = 'cartCount'
 
-/** How many pieces lie in the user's cart, as far as this phone knows. */
-const read = (): number => parseInt(String(storage.get(KEY) ?? 0), 10) || 0
+/** Returns the number of pieces in the user's cart, as last stored on this phone. */
+const readCartCount = (): number => parseInt(String(storage.get(KEY) ?? 0), 10) || 0
 
-export const keepCartCount = (count: number): boolean => storage.trySet(KEY, count)
+export const saveCartCount = (count: number): boolean => storage.trySet(KEY, count)
 
-/** The number on a page's way to the cart. */
+/** Provides the number that pages show on the button to the cart. */
 export function useCartCount() {
-  const count = ref(read())
-  const update = () => void (count.value = read())
-  onShow(update)
+  const cartCount = ref(readCartCount())
+  const showStoredCount = () => void (cartCount.value = readCartCount())
+  onShow(showStoredCount)
 
-  /** Something was put in. It counts as one, whatever its quantity; the cart page puts the number right. */
-  function raise() {
-    keepCartCount(read() + 1)
-    update()
+  /**
+   * Adds one to the number after a product was added, whatever its quantity. The cart page later stores the exact
+   * number.
+   */
+  function incrementCartCount() {
+    saveCartCount(readCartCount() + 1)
+    showStoredCount()
   }
 
-  /** Asks the backend. False when the cart is known to be empty. */
-  async function recount(): Promise<boolean> {
+  /** Requests the cart and counts its pieces. Resolves to false only if the cart is empty. */
+  async function refreshCartCount(): Promise<boolean> {
     const reply = await getCartWithoutErrorToasts().catch(() => null)
     if (!hasSucceeded(reply)) return true
     const { validList = [], invalidList = [] } = reply.data ?? {}
-    keepCartCount(validList.reduce((sum, row) => sum + (row.count || 1), 0))
-    update()
+    saveCartCount(validList.reduce((sum, row) => sum + (row.count || 1), 0))
+    showStoredCount()
     return validList.length + invalidList.length > 0
   }
-  // A phone that is new to this user has no number yet.
-  if (isLoggedIn() && storage.get(KEY) === undefined) void recount()
-  onScopeDispose(onSessionBegin(recount))
+  // No number is stored until the cart has been loaded after the sign-in.
+  if (isLoggedIn() && storage.get(KEY) === undefined) void refreshCartCount()
+  onScopeDispose(onSessionBegin(refreshCartCount))
 
-  return { count, raise, recount }
+  return { cartCount, incrementCartCount, refreshCartCount }
 }

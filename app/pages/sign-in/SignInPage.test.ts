@@ -10,7 +10,7 @@ import SignInPage from './SignInPage.vue'
 const AUTH = '/app-api/member/auth'
 const AGREEMENT = '/app-api/member/app/agreement'
 const LOGIN = { userId: 7, accessToken: 'access', refreshToken: 'refresh', expiresTime: Date.now() + 9e6 }
-const ANSWERS = {
+const REPLIES = {
   [`POST ${AUTH}/send-sms-code`]: { code: 0 },
   [`POST ${AUTH}/sms-login`]: { code: 0, data: LOGIN },
   [`POST ${AUTH}/social-login-and-bind`]: { code: 0 },
@@ -18,51 +18,51 @@ const ANSWERS = {
   [`POST ${AGREEMENT}/consent`]: { code: 0 },
 }
 
-const went: string[] = []
+const navigations: string[] = []
 guardNavigation((type, url) => {
-  went.push(`${type} ${url}`)
+  navigations.push(`${type} ${url}`)
   // Only this one really goes, and fails.
   return url === '/nowhere'
 })
 
-const settle = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
-const seen = (text: string) => expect.poll(() => document.body.textContent).toContain(text)
+const advanceTime = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
+const expectText = (text: string) => expect.poll(() => document.body.textContent).toContain(text)
 /** The last of that name: a screen that slides in comes after the one that goes. */
-const field = (name: string) => [...document.querySelectorAll<HTMLInputElement>(`[aria-label="${name}"]`)].at(-1)!
+const findField = (name: string) => [...document.querySelectorAll<HTMLInputElement>(`[aria-label="${name}"]`)].at(-1)!
 
-async function open(query = '', answers: Record<string, unknown> = {}) {
-  const calls = stubBackend({ ...ANSWERS, ...answers })
+async function openPage(query = '', answers: Record<string, unknown> = {}) {
+  const calls = stubBackend({ ...REPLIES, ...answers })
   const { page } = mountPage(SignInPage, `/pages/login/login${query}`)
   await vi.waitFor(() => expect(page.isShown).toBe(true))
-  return { page, calls, sent: () => calls.map(({ path }) => path.split('/').at(-1)) }
+  return { page, calls, getSentPaths: () => calls.map(({ path }) => path.split('/').at(-1)) }
 }
-async function type(name: string, text: string) {
-  field(name).value = text
-  field(name).dispatchEvent(new Event('input'))
-  await settle()
+async function enterText(name: string, text: string) {
+  findField(name).value = text
+  findField(name).dispatchEvent(new Event('input'))
+  await advanceTime()
 }
 async function tap(name: string) {
   const buttons = [...document.querySelectorAll<HTMLElement>('button, [type=checkbox]')]
   buttons.findLast((button) => (button.ariaLabel ?? button.textContent!.trim()) === name)!.click()
-  await settle()
+  await advanceTime()
 }
-const tick = () => tap('')
+const tickAgreement = () => tap('')
 async function signIn() {
-  await tick()
-  await type('手机号', '13800000001')
-  await type('验证码', '1234')
+  await tickAgreement()
+  await enterText('手机号', '13800000001')
+  await enterText('验证码', '1234')
   await tap('登录')
 }
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
-  went.length = 0
+  navigations.length = 0
   Object.assign(simulatedPhone, { platform: 'android', wechat: { installed: true, code: 'grant', error: '' } })
 })
 afterEach(async () => {
   unmountAll()
   clearAuthStorage()
-  await settle(60_000)
+  await advanceTime(60_000)
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -73,33 +73,33 @@ test.each([
   ['refused', { code: 1004, msg: '今天不能再发' }, '今天不能再发', '获取验证码'],
   ['a dead network', new Error(), '获取验证码失败，请重试', '获取验证码'],
 ])('two taps ask for one SMS code: %s', async (_, answer, toast, button) => {
-  const { sent } = await open('', { [`POST ${AUTH}/send-sms-code`]: answer })
-  await type('手机号', '13800000001')
-  await type('验证码', '1234')
+  const { getSentPaths } = await openPage('', { [`POST ${AUTH}/send-sms-code`]: answer })
+  await enterText('手机号', '13800000001')
+  await enterText('验证码', '1234')
   void tap('获取验证码')
   await tap('获取验证码')
   await expect.poll(() => overlays.toast?.title).toBe(toast)
-  await seen(button)
+  await expectText(button)
   // A new code finds an empty field.
-  expect(field('验证码').value).toBe(button === '获取验证码' ? '1234' : '')
-  expect(sent()).toEqual(['send-sms-code'])
+  expect(findField('验证码').value).toBe(button === '获取验证码' ? '1234' : '')
+  expect(getSentPaths()).toEqual(['send-sms-code'])
 })
 
 test('what cannot be right is said, and nothing is sent', async () => {
-  const { sent } = await open()
+  const { getSentPaths } = await openPage()
   const steps: [act: () => Promise<void>, toast: string][] = [
     [async () => {}, '请先阅读并同意《隐私政策》和《用户协议》'],
-    [tick, '请输入正确的11位手机号'],
-    [() => type('手机号', '17000000001'), '手机号格式不正确或号段无效'],
-    [() => type('手机号', '138000000019'), '请输入4位验证码'],
+    [tickAgreement, '请输入正确的11位手机号'],
+    [() => enterText('手机号', '17000000001'), '手机号格式不正确或号段无效'],
+    [() => enterText('手机号', '138000000019'), '请输入4位验证码'],
   ]
   for (const [act, toast] of steps) {
     await act()
     if (!document.body.textContent!.includes(toast)) await tap('登录')
-    await seen(toast)
+    await expectText(toast)
   }
-  expect(field('手机号').value).toBe('13800000001')
-  expect(sent()).toEqual([])
+  expect(findField('手机号').value).toBe('13800000001')
+  expect(getSentPaths()).toEqual([])
 })
 
 test.each([
@@ -110,32 +110,32 @@ test.each([
   ['?redirect=%2Fnowhere', ['redirectTo /nowhere', 'reLaunch /pages/index/index']],
 ])('whoever has signed in goes where they were heading: %s', async (query, expected) => {
   simulatedPhone.platform = 'harmonyos'
-  const { calls, sent } = await open(query)
+  const { calls, getSentPaths } = await openPage(query)
   await signIn()
-  await seen('登录成功')
-  await expect.poll(sent).toEqual(['sms-login', 'latest', 'consent', 'latest', 'consent'])
+  await expectText('登录成功')
+  await expect.poll(getSentPaths).toEqual(['sms-login', 'latest', 'consent', 'latest', 'consent'])
   expect(calls[2].query).toEqual({ agreementId: 'user_agreement', deviceType: '鸿蒙' })
   expect(calls[3].headers.authorization).toBeUndefined()
-  expect(went).toEqual([])
-  await settle(800)
-  expect(went).toEqual(expected)
+  expect(navigations).toEqual([])
+  await advanceTime(800)
+  expect(navigations).toEqual(expected)
 })
 
 test('agreements that never come hold up no sign-in; a page that was left opens nothing', async () => {
-  const { page, sent } = await open('', { [`GET ${AGREEMENT}/latest`]: () => new Promise(() => {}) })
+  const { page, getSentPaths } = await openPage('', { [`GET ${AGREEMENT}/latest`]: () => new Promise(() => {}) })
   await signIn()
-  await seen('登录成功')
-  expect(sent()).toEqual(['sms-login', 'latest'])
+  await expectText('登录成功')
+  expect(getSentPaths()).toEqual(['sms-login', 'latest'])
   for (const hook of page.hooks.unload) hook()
-  await settle(800)
-  expect(went).toEqual([])
+  await advanceTime(800)
+  expect(navigations).toEqual([])
 })
 
 test('a refused sign-in says why and keeps what was typed', async () => {
-  await open('', { [`POST ${AUTH}/sms-login`]: { code: 1004, msg: '验证码不正确' } })
+  await openPage('', { [`POST ${AUTH}/sms-login`]: { code: 1004, msg: '验证码不正确' } })
   await signIn()
-  await seen('验证码不正确')
-  expect(field('验证码').value).toBe('1234')
+  await expectText('验证码不正确')
+  expect(findField('验证码').value).toBe('1234')
   expect(isLoggedIn()).toBe(false)
 })
 
@@ -152,32 +152,32 @@ test.each<[string, object, unknown, string]>([
   ['a dead network', {}, new Error(), '微信授权失败，请重试'],
 ])('WeChat: %s', async (_, wechat, answer, text) => {
   Object.assign(simulatedPhone.wechat, wechat)
-  await open('', { [`POST ${AUTH}/social-login-for-bind`]: answer })
-  await tick()
+  await openPage('', { [`POST ${AUTH}/social-login-for-bind`]: answer })
+  await tickAgreement()
   await tap('微信登录')
-  await seen(text)
+  await expectText(text)
   expect(document.querySelectorAll('[role=alert]')).toHaveLength(text && text !== BINDING ? 1 : 0)
 })
 
 test('a new WeChat account is bound before its user is signed in; one SMS code is enough for two tries', async () => {
   let answer: object = { code: 400, msg: '稍后再试' }
-  const { calls, sent } = await open('', {
+  const { calls, getSentPaths } = await openPage('', {
     [`POST ${AUTH}/social-login-for-bind`]: { code: 0, data: { openId: 'me' } },
     [`POST ${AUTH}/social-login-and-bind`]: () => answer,
   })
-  await tick()
+  await tickAgreement()
   await tap('微信登录')
-  await seen(BINDING)
-  await type('手机号', '13800000001')
-  await type('验证码', '1234')
+  await expectText(BINDING)
+  await enterText('手机号', '13800000001')
+  await enterText('验证码', '1234')
   await tap('绑定并登录')
-  await seen('绑定失败，请重试')
+  await expectText('绑定失败，请重试')
   expect(isLoggedIn()).toBe(false)
   answer = { code: 0 }
   await tap('绑定并登录')
-  await seen('登录成功')
+  await expectText('登录成功')
   expect(isLoggedIn()).toBe(true)
-  expect(sent().slice(0, 4)).toEqual([
+  expect(getSentPaths().slice(0, 4)).toEqual([
     'social-login-for-bind',
     'sms-login',
     'social-login-and-bind',

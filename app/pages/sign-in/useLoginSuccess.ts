@@ -11,9 +11,9 @@ import { systemInfo } from '../../shell/system'
 
 const SHARES_PAGE = '/pagesB/user/family/family'
 /** The success card stands this long before the page goes. */
-const PAUSE = 800
+const LEAVE_DELAY_MS = 800
 
-function countSignIn(phone: string): void {
+function trackSignIn(phone: string): void {
   const { platform, system } = systemInfo()
   trackEventAsync('用户登录', {
     phone,
@@ -24,27 +24,27 @@ function countSignIn(phone: string): void {
 }
 
 /** What follows every way of signing in: the session begins, and the user goes where they were heading. */
-export function useLoginSuccess(showLoginResult: (kind: 'success', message: string) => void) {
+export function useLoginSuccess(showLoginResult: (type: 'success', message: string) => void) {
   const page = usePage()!
   let shareCode: string | null = null
   let redirectPath: string | null = null
   /** The only one who may come back there: the page is that user's own. */
-  let formerUser: string | undefined
+  let previousUserId: string | undefined
   let loginRedirectTimer: ReturnType<typeof setTimeout> | undefined
-  let leavesOnShow = false
+  let shouldLeaveOnShow = false
 
   onLoad((query) => {
     shareCode = query.shareCode || null
     redirectPath = query.redirect || null
-    formerUser = query.user
+    previousUserId = query.user
   })
-  onShow(() => void (leavesOnShow && leave()))
+  onShow(() => void (shouldLeaveOnShow && openNextPage()))
   onUnload(() => clearTimeout(loginRedirectTimer))
 
-  function leave(): void {
+  function openNextPage(): void {
     // Whoever is reading an agreement finishes that first.
-    leavesOnShow = topPage() !== page
-    if (leavesOnShow) return
+    shouldLeaveOnShow = topPage() !== page
+    if (shouldLeaveOnShow) return
     const goHome = () => reLaunch(HOME_PAGE)
     const target = redirectPath || (shareCode && SHARES_PAGE)
     // The page that asked for the sign-in waits beneath, as it was left.
@@ -54,20 +54,20 @@ export function useLoginSuccess(showLoginResult: (kind: 'success', message: stri
   }
 
   /** `phone`: as typed, when that was the way in. Throws only when the session cannot be stored. */
-  function handleLoginSuccessFlow(answer: LoginData, phone = ''): void {
-    const { userId, accessToken, refreshToken, expiresTime, openid } = answer
-    countSignIn(phone)
+  function handleLoginSuccessFlow(loginData: LoginData, phone = ''): void {
+    const { userId, accessToken, refreshToken, expiresTime, openid } = loginData
+    trackSignIn(phone)
     saveSignInConsent(userId)
     try {
       saveLoginData({ userId, accessToken, refreshToken, expiresTime, openid })
     } catch (cause) {
       throw new Error('手机存储空间不足，请清理后重试', { cause })
     }
-    if (formerUser && formerUser !== String(userId)) redirectPath = null
+    if (previousUserId && previousUserId !== String(userId)) redirectPath = null
     submitSignInConsent()
     if (page.isClosed) return
     showLoginResult('success', '登录成功')
-    loginRedirectTimer = setTimeout(leave, PAUSE)
+    loginRedirectTimer = setTimeout(openNextPage, LEAVE_DELAY_MS)
   }
 
   return { handleLoginSuccessFlow }

@@ -6,20 +6,20 @@ import { signInByPhone } from '../../data/users/sign-in'
 import type { LoginData } from '../../data/users/user'
 
 /** What both ways of signing in need of the page. */
-export interface SignInPage {
+export interface SignInContext {
   /** 2000 ms unless told otherwise. */
-  toast: (message: string, duration?: number) => void
+  showMessage: (message: string, duration?: number) => void
   /** Signs in, unless a sign-in is under way, whichever. */
-  signInAlone: (signIn: () => Promise<void>) => Promise<void>
+  runSignIn: (signIn: () => Promise<void>) => Promise<void>
   isLoading: Readonly<Ref<boolean>>
   /** Tells the user when the agreements are not ticked. */
   hasAgreed: () => boolean
-  showLoginResult: (kind: 'success' | 'error', message: string) => void
-  handleLoginSuccessFlow: (answer: LoginData, phone?: string) => void
+  showLoginResult: (type: 'success' | 'error', message: string) => void
+  handleLoginSuccessFlow: (loginData: LoginData, phone?: string) => void
 }
 
 /** Signing in with a mobile number and an SMS code. */
-export function usePhoneSignIn({ signInAlone, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage) {
+export function usePhoneSignIn({ runSignIn, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInContext) {
   const selectedCountry = shallowRef<Country>(countryList[0])
   const showCountrySelector = ref(false)
   const phoneForm = useSmsForm(selectedCountry, { sent: '验证码已发送', failed: '获取验证码失败，请重试' })
@@ -36,12 +36,12 @@ export function usePhoneSignIn({ signInAlone, hasAgreed, showLoginResult, handle
       const { data } = await signInByPhone(phoneForm.mobile.value, captcha)
       if (!data) throw new Error('登录响应格式错误：未找到data')
       handleLoginSuccessFlow(data, phone)
-    } catch (failure) {
-      showLoginResult('error', getErrorOrOfflineMessage(failure, '登录失败，请重试'))
+    } catch (error) {
+      showLoginResult('error', getErrorOrOfflineMessage(error, '登录失败，请重试'))
     }
   }
   async function handlePhoneLoginSubmit() {
-    if (hasAgreed() && phoneForm.validateForm()) await signInAlone(signIn)
+    if (hasAgreed() && phoneForm.validateForm()) await runSignIn(signIn)
   }
 
   return { selectedCountry, showCountrySelector, selectCountry, phoneForm, handlePhoneLoginSubmit }

@@ -6,24 +6,24 @@ import { bindWechat, signInByPhone, signInByWechat, type WechatGrant } from '../
 import type { LoginData } from '../../data/users/user'
 import { getErrorMessage, RequestFailure, hasSucceeded } from '../../services/reply'
 import { oneAtATime } from '../../services/one-at-a-time'
-import type { SignInPage } from './usePhoneSignIn'
+import type { SignInContext } from './usePhoneSignIn'
 import { getWechatGrant } from './wechat-grant'
 
 /** The backend has no working access to WeChat. */
 const SOCIAL_LOGIN_UNAVAILABLE = 1002018000
 
-function failureText(failure: unknown): string {
+function getWechatErrorMessage(error: unknown): string {
   // WeChat's own words first: it may be the user who thought better of it.
-  const message = getErrorMessage(failure, getErrorOrOfflineMessage(failure, '微信授权失败，请重试'))
+  const message = getErrorMessage(error, getErrorOrOfflineMessage(error, '微信授权失败，请重试'))
   const isUnavailable =
-    (failure instanceof RequestFailure && Number(failure.code) === SOCIAL_LOGIN_UNAVAILABLE) ||
+    (error instanceof RequestFailure && Number(error.code) === SOCIAL_LOGIN_UNAVAILABLE) ||
     /appsecret|appid|社交授权失败/.test(message)
   return isUnavailable ? '微信登录暂时不可用，请使用手机号登录' : message
 }
 
 /** Signing in with WeChat; an account that is nobody's yet is bound to a mobile number first. */
 export function useWechatSignIn(
-  { toast, signInAlone, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInPage,
+  { showMessage, runSignIn, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInContext,
   phoneForm: SmsForm,
 ) {
   const activePage = ref<'guide' | 'wechatBind'>('guide')
@@ -40,36 +40,36 @@ export function useWechatSignIn(
     activePage.value = 'wechatBind'
   }
 
-  let attempts = 0
+  let attemptCount = 0
 
   async function handleWechatLogin() {
     if (isLoading.value || !hasAgreed()) return
-    const attempt = ++attempts
+    const attempt = ++attemptCount
     try {
       const grant = await getWechatGrant()
       // WeChat may never answer, so the buttons stay free meanwhile: only the last thing the user began counts.
-      if (attempt === attempts) await signInAlone(() => signIn(grant))
-    } catch (failure) {
-      const text = failureText(failure)
+      if (attempt === attemptCount) await runSignIn(() => signIn(grant))
+    } catch (error) {
+      const text = getWechatErrorMessage(error)
       if (!/取消|cancel/i.test(text)) showLoginResult('error', text)
     }
   }
 
   /** An SMS code serves once: after a binding that failed, the next try goes on from here. */
-  let proof: { mobile: string; captcha: string; login: LoginData } | null = null
+  let phoneLogin: { mobile: string; captcha: string; login: LoginData } | null = null
 
-  async function provePhone(): Promise<LoginData> {
+  async function signInWithPhone(): Promise<LoginData> {
     const mobile = wechatBindForm.mobile.value
     const { captcha } = wechatBindForm.form
-    if (proof?.mobile === mobile && proof.captcha === captcha) return proof.login
+    if (phoneLogin?.mobile === mobile && phoneLogin.captcha === captcha) return phoneLogin.login
     const reply = await signInByPhone(mobile, captcha, true)
     if (!reply.data?.accessToken) throw new Error(getErrorMessage(reply, '手机号登录失败，请重试'))
-    proof = { mobile, captcha, login: reply.data }
+    phoneLogin = { mobile, captcha, login: reply.data }
     return reply.data
   }
 
-  function forgetBinding() {
-    wechatTempData.value = proof = null
+  function clearBinding() {
+    wechatTempData.value = phoneLogin = null
     wechatBindForm.clear()
   }
 
@@ -77,20 +77,20 @@ export function useWechatSignIn(
     if (!wechatBindForm.validateForm()) return
     const account = wechatTempData.value
     if (!account) {
-      toast('微信授权信息已过期，请重新登录')
+      showMessage('微信授权信息已过期，请重新登录')
       closeWechatBindModal()
       return
     }
     try {
-      const login = await provePhone()
+      const login = await signInWithPhone()
       // The user has given up and gone back.
       if (account !== wechatTempData.value) return
       const reply = await bindWechat(account, login)
       if (!hasSucceeded(reply)) throw new Error('绑定失败，请重试')
-      forgetBinding()
+      clearBinding()
       handleLoginSuccessFlow(login)
-    } catch (failure) {
-      toast(getErrorOrOfflineMessage(failure, '绑定失败，请重试'), 2500)
+    } catch (error) {
+      showMessage(getErrorOrOfflineMessage(error, '绑定失败，请重试'), 2500)
     }
   })
 
@@ -102,7 +102,7 @@ export function useWechatSignIn(
 
   function closeWechatBindModal() {
     handleBackToGuide()
-    forgetBinding()
+    clearBinding()
   }
 
   return {

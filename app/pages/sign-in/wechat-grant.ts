@@ -2,8 +2,8 @@ import type { WechatGrant } from '../../data/users/sign-in'
 import { getSignInProviders, requestWechatCode } from '../../shell/wechat'
 
 /** What to tell the user when WeChat gave no code. */
-function refusalText(failure: unknown): string {
-  const { message, code } = failure as { message?: string; code?: unknown }
+function formatWechatError(error: unknown): string {
+  const { message, code } = error as { message?: string; code?: unknown }
   if (!message) return code ? `微信授权失败(错误码: ${code})` : '微信授权失败'
   if (/cancel|用户取消/.test(message)) return '您已取消微信授权'
   return message.includes('auth denied') ? '微信授权被拒绝' : `微信授权失败: ${message}`
@@ -16,7 +16,7 @@ async function getWechatAuthCode(): Promise<string> {
   })
   if (!providers.includes('weixin')) throw new Error('当前设备未安装微信或微信版本过低')
   const code = await requestWechatCode().catch((cause) => {
-    throw new Error(refusalText(cause), { cause })
+    throw new Error(formatWechatError(cause), { cause })
   })
   if (!code) throw new Error('微信授权失败，未获取到授权码')
   return code

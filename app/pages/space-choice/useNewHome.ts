@@ -11,10 +11,10 @@ import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 
 /** A success stands this long before it goes on. */
-const PAUSE = 1500
+const TOAST_DURATION_MS = 1500
 
 /** Finds a pet its space: one of the user's own that suit it, or a new one. */
-export function useNewHome() {
+export function useSpaceForPet() {
   const page = usePage()!
   const { petId, categoryId } = page.query
   const chosenSpaceId = ref<number | null>(null)
@@ -31,35 +31,36 @@ export function useNewHome() {
   )
 
   /** One deed at a time, also through the moments in which the user reads what came of it. */
-  const { run: alone } = oneAtATime((deed: () => Promise<void>) => deed())
+  const { run: runAlone } = oneAtATime((deed: () => Promise<void>) => deed())
 
-  async function bind() {
+  async function bindPet() {
     const texts = { loading: '绑定中...', failed: '绑定失败', refused: '绑定操作失败' }
     if (!(await sendOrShowError(() => movePetToSpace(chosenSpaceId.value!, petId), texts))) return
-    showToast({ title: '绑定成功', icon: 'success', duration: PAUSE })
-    await closePage(page, PAUSE)
+    showToast({ title: '绑定成功', icon: 'success', duration: TOAST_DURATION_MS })
+    await closePage(page, TOAST_DURATION_MS)
   }
 
   /** A template saves work, but a space can do without. */
-  const firstTemplate = () =>
+  const findFirstTemplateId = () =>
     listSpaceTemplates(categoryId).then(
       (reply) => (hasSucceeded(reply) && reply.data?.[0]?.id) || null,
       () => null,
     )
 
-  async function create(name: string) {
-    const spaceTemplateId = await firstTemplate()
+  async function createRecordWithTemplate(name: string) {
+    const spaceTemplateId = await findFirstTemplateId()
     const reply = await createRecord({ name, catatoryId: Number(categoryId), spaceTemplateId })
     if (hasSucceeded(reply)) chosenSpaceId.value = reply.data!
     return reply
   }
 
   async function createAndBind(name: string) {
-    if (!(await sendOrShowError(() => create(name), { loading: '创建中...', failed: '创建失败' }))) return
+    if (!(await sendOrShowError(() => createRecordWithTemplate(name), { loading: '创建中...', failed: '创建失败' })))
+      return
     isNaming.value = false
-    showToast({ title: '创建成功，正在绑定...', icon: 'success', duration: PAUSE })
-    await new Promise((read) => setTimeout(read, PAUSE))
-    await bind()
+    showToast({ title: '创建成功，正在绑定...', icon: 'success', duration: TOAST_DURATION_MS })
+    await new Promise((read) => setTimeout(read, TOAST_DURATION_MS))
+    await bindPet()
     // If the pet could not move in, the new space stands there to be chosen.
     if (!page.isClosed) void spaces.refresh()
   }
@@ -68,7 +69,7 @@ export function useNewHome() {
     spaces,
     chosenSpaceId,
     isNaming,
-    createSpace: (name: string) => alone(() => createAndBind(name)),
-    confirmBind: () => (chosenSpaceId.value ? alone(bind) : showToast({ title: '请选择一个空间' })),
+    createSpace: (name: string) => runAlone(() => createAndBind(name)),
+    confirmBind: () => (chosenSpaceId.value ? runAlone(bindPet) : showToast({ title: '请选择一个空间' })),
   }
 }

@@ -13,18 +13,18 @@ import { navigateTo } from '../../shell/page-stack'
 import type { Space } from './useSpace'
 
 /** One sheet at a time: the lists of what lives in the space, and of what could move in. */
-export type Sheet = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
+export type SheetName = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
 
 /** Who and what lives in the space, and how that changes. */
 export function useBindings(space: Space) {
   const askUser = useAskUser()
   const { run } = useOperations()
-  const sheet = ref<Sheet>('')
+  const sheet = ref<SheetName>('')
   const bindableDevices = useRecord(() => listDevicesForBinding(space.id), { failed: '获取设备列表失败' })
 
   /** Opens a list of what could move in. */
-  function offer(newcomers: 'newPet' | 'newDevice'): void {
-    sheet.value = space.id ? newcomers : ''
+  function openBindingSheet(sheetName: 'newPet' | 'newDevice'): void {
+    sheet.value = space.id ? sheetName : ''
     if (!space.id) showToast({ title: '空间信息加载中，请稍后' })
   }
 
@@ -32,16 +32,16 @@ export function useBindings(space: Space) {
   if (usePage()!.query.sheet === 'newDevice') {
     watch(
       () => space.deviceCount === 0,
-      () => offer('newDevice'),
+      () => openBindingSheet('newDevice'),
       { once: true },
     )
   }
 
   async function confirmDeleteBind(objectId: string | number, isDevice: boolean): Promise<void> {
-    const kind = isDevice ? '设备' : '宠物'
+    const typeName = isDevice ? '设备' : '宠物'
     const isUnbound = await askUser({
-      title: `解绑${kind}`,
-      content: `确定要解绑该${kind}？此操作不可恢复。`,
+      title: `解绑${typeName}`,
+      content: `确定要解绑该${typeName}？此操作不可恢复。`,
       theme: 'error',
       operation: () => unbindFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, objectId),
       failed: '解绑失败',
@@ -55,8 +55,8 @@ export function useBindings(space: Space) {
     run('bind', async () => {
       const objectId = deviceId || id || deviceNo
       if (!objectId) return showToast({ title: '设备ID不存在' })
-      const call = () => bindToSpace(space.id, BINDING.DEVICE, objectId)
-      if (!(await sendOrShowError(call, { loading: '绑定中...', failed: '绑定失败' }))) return
+      const sendRequest = () => bindToSpace(space.id, BINDING.DEVICE, objectId)
+      if (!(await sendOrShowError(sendRequest, { loading: '绑定中...', failed: '绑定失败' }))) return
       showToast({ title: '设备绑定成功', icon: 'success' })
       sheet.value = ''
       await space.refreshContents()
@@ -72,7 +72,7 @@ export function useBindings(space: Space) {
   return {
     sheet,
     bindableDevices,
-    offer,
+    openBindingSheet,
     confirmDeleteBind,
     bindDeviceToSpace,
     handlePetSelected,

@@ -9,26 +9,26 @@ import type { ApiResponse } from '../../services/reply'
 import { createResponseCacheByKey, createResponseCache, type ResponseCache } from '../../services/response-cache'
 
 /** Milliseconds until the page has what another phone changed: a device may have moved to other animals. */
-const UNTIL_NEXT_LOOK = 5000
+const REFRESH_INTERVAL_MS = 5000
 
 /** What the home tab and this page know of a space is the same. */
-function copyOfSpace(id: () => string): ResponseCache {
-  const others = createResponseCacheByKey('space', id)
+function createSpaceCache(getSpaceId: () => string): ResponseCache {
+  const ownCache = createResponseCacheByKey('space', getSpaceId)
   return {
-    get: <Value>() => (findHomeCard(id()) as Value | undefined) ?? others.get<Value>(),
+    get: <Value>() => (findHomeCard(getSpaceId()) as Value | undefined) ?? ownCache.get<Value>(),
     set(space) {
-      others.set(space)
-      changeHomeCard(id(), space as SpaceRecord | null)
+      ownCache.set(space)
+      changeHomeCard(getSpaceId(), space as SpaceRecord | null)
     },
   }
 }
 
 /** Any one sign of a guest is enough: what belongs to somebody else is not offered as one's own. */
-async function readSpace(id: string): Promise<ApiResponse<SpaceRecord>> {
+async function loadSpace(id: string): Promise<ApiResponse<SpaceRecord>> {
   const { data, ...reply } = await getSpace(id)
   if (!data) return reply
-  const isGuest = isInvited(data) || isInvited({ creator: data.creator }) || !!findHomeCard(id)?.isInvited
-  return { ...reply, data: { ...data, isInvited: isGuest } }
+  const isRecipient = isInvited(data) || isInvited({ creator: data.creator }) || !!findHomeCard(id)?.isInvited
+  return { ...reply, data: { ...data, isInvited: isRecipient } }
 }
 
 /** What the page knows of its space. A pet's page shows the space in which the pet lives. */
@@ -36,22 +36,25 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
   const pet = useRecord(() => (petId ? getPet(petId) : null), { cache: createResponseCache(`pet_${petId}`) })
   /** Empty while unknown, and for a pet without a home. */
   const id = computed(() => (petId ? String(pet.data.value?.spaceId ?? '') : spaceId))
-  const choice = () => id.value
-  const record = useRecord(() => (id.value ? readSpace(id.value) : null), {
-    dependsOn: choice,
-    cache: copyOfSpace(choice),
+  const getId = () => id.value
+  const spaceRecord = useRecord(() => (id.value ? loadSpace(id.value) : null), {
+    dependsOn: getId,
+    cache: createSpaceCache(getId),
   })
-  const contents = useRecord<SpaceContents>(() => (id.value ? getSpaceContents(id.value, inside.value) : null), {
-    dependsOn: choice,
-    cache: createSpaceContentsCache(choice),
-  })
+  const contents = useRecord<SpaceContents>(
+    () => (id.value ? getSpaceContents(id.value, currentContents.value) : null),
+    {
+      dependsOn: getId,
+      cache: createSpaceContentsCache(getId),
+    },
+  )
   /** Nothing of the last space once the pet has moved. */
-  const inside = computed((): SpaceContents | null => (contents.isKnown.value ? contents.data.value : null))
+  const currentContents = computed((): SpaceContents | null => (contents.isKnown.value ? contents.data.value : null))
 
-  const all = [pet, record, contents]
-  for (const one of all) useAutoRefresh(() => one)
-  useIntervalWhileShown(UNTIL_NEXT_LOOK, () => {
-    for (const { isGone, isLoading, refresh } of all) if (!isGone.value && !isLoading.value) void refresh()
+  const records = [pet, spaceRecord, contents]
+  for (const one of records) useAutoRefresh(() => one)
+  useIntervalWhileShown(REFRESH_INTERVAL_MS, () => {
+    for (const { isGone, isLoading, refresh } of records) if (!isGone.value && !isLoading.value) void refresh()
   })
 
   return reactive({
@@ -59,31 +62,33 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     id,
     pet: computed((): Partial<PetRecord> => pet.data.value ?? {}),
     /** Of a space that is gone the last that was known. */
-    info: computed((last: Partial<SpaceRecord> = {}): Partial<SpaceRecord> => {
-      if (record.isGone.value) return last
-      return (record.isKnown.value && record.data.value) || {}
+    info: computed((lastInfo: Partial<SpaceRecord> = {}): Partial<SpaceRecord> => {
+      if (spaceRecord.isGone.value) return lastInfo
+      return (spaceRecord.isKnown.value && spaceRecord.data.value) || {}
     }),
-    pets: computed(() => inside.value?.pets ?? []),
-    devices: computed(() => inside.value?.devices ?? []),
+    pets: computed(() => currentContents.value?.pets ?? []),
+    devices: computed(() => currentContents.value?.devices ?? []),
     /** The devices are those of the last visit. */
-    areRemembered: contents.isFromCache,
+    areDevicesFromCache: contents.isFromCache,
     /** Null while unknown: of what was empty at the last visit, the home tab may have heard otherwise. */
     deviceCount: computed(() => {
-      const count = inside.value?.deviceCount ?? null
-      return !count && contents.isFromCache.value && record.data.value?.deviceCount ? null : count
+      const count = currentContents.value?.deviceCount ?? null
+      return !count && contents.isFromCache.value && spaceRecord.data.value?.deviceCount ? null : count
     }),
     isPetGone: pet.isGone,
     /** The page's pet lives nowhere. */
-    isHomeless: computed(() => pet.isKnown.value && !id.value),
-    isGone: record.isGone,
+    isPetWithoutSpace: computed(() => pet.isKnown.value && !id.value),
+    isGone: spaceRecord.isGone,
     /** The backend answered, but not with a space. */
-    isBroken: computed(() => record.isRefused.value && !record.isGone.value && !record.isKnown.value),
+    isSpaceRefused: computed(
+      () => spaceRecord.isRefused.value && !spaceRecord.isGone.value && !spaceRecord.isKnown.value,
+    ),
     /** Something could not be read. */
-    isOutdated: computed(() => all.some(({ errorMessage: trouble }) => !!trouble.value)),
+    hasLoadError: computed(() => records.some(({ errorMessage: trouble }) => !!trouble.value)),
     /** Everything anew. True when all of it came. */
-    refresh: async () => (await Promise.all(all.map((one) => one.refresh()))).every(Boolean),
+    refresh: async () => (await Promise.all(records.map((one) => one.refresh()))).every(Boolean),
     refreshContents: contents.refresh,
-    change: record.change,
+    changeInfo: spaceRecord.change,
   })
 }
 

@@ -11,33 +11,33 @@ import { usePage } from '../../shell/page'
 import { closePage, leavePage, navigateTo } from '../../shell/page-stack'
 import type { Space } from './useSpace'
 
-const open = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo(fillPath(route, query))
+const openPage = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo(fillPath(route, query))
 
 /** What a tap on the page does that touches no device: the mark, and the ways to other pages. */
 export function useSpaceActions(space: Space) {
   const page = usePage()!
   const askUser = useAskUser()
   const { run } = useOperations()
-  const warn = (message: string) => showToast({ title: message, type: 'warning', simple: true })
-  const spaceIdOr = (message: string) => space.id || void warn(message)
+  const showWarning = (message: string) => showToast({ title: message, type: 'warning', simple: true })
+  const getSpaceIdOrWarn = (message: string) => space.id || void showWarning(message)
 
-  async function changeMark(): Promise<void> {
-    const spaceId = spaceIdOr('空间信息不存在')
+  async function changeFavorite(): Promise<void> {
+    const spaceId = getSpaceIdOrWarn('空间信息不存在')
     if (!spaceId) return
-    const before = isFavorite({ isFavorite: 0, ...space.info }) ? 1 : 0
-    const mark = before ? 0 : 1
-    space.change({ isFavorite: mark })
-    trackEventAsync(mark ? '收藏空间' : '取消收藏', { spaceId })
-    const isDone = await sendOrShowError(() => setSpaceFavorite(spaceId, !!mark), { failed: '操作失败' })
-    space.change({ isFavorite: isDone ? mark : before })
-    if (isDone) showToast({ title: mark ? '已收藏' : '已取消收藏', type: 'success', centered: true })
+    const previousValue = isFavorite({ isFavorite: 0, ...space.info }) ? 1 : 0
+    const newValue = previousValue ? 0 : 1
+    space.changeInfo({ isFavorite: newValue })
+    trackEventAsync(newValue ? '收藏空间' : '取消收藏', { spaceId })
+    const isDone = await sendOrShowError(() => setSpaceFavorite(spaceId, !!newValue), { failed: '操作失败' })
+    space.changeInfo({ isFavorite: isDone ? newValue : previousValue })
+    if (isDone) showToast({ title: newValue ? '已收藏' : '已取消收藏', type: 'success', centered: true })
   }
 
   function shareSpace(): void {
-    const spaceId = spaceIdOr('空间信息不存在')
+    const spaceId = getSpaceIdOrWarn('空间信息不存在')
     if (!spaceId) return
     trackEventAsync('空间详情分享', { spaceId, timestamp: Date.now() })
-    open('/pagesE/share/create-share/create-share', { spaceId })
+    openPage('/pagesE/share/create-share/create-share', { spaceId })
   }
 
   /** Gives up a space that somebody else shared; only they can bring it back. */
@@ -58,38 +58,38 @@ export function useSpaceActions(space: Space) {
   }
 
   return {
-    toggleFavorite: () => run('favourite', changeMark),
+    toggleFavorite: () => run('favourite', changeFavorite),
     shareSpace,
     deleteSpace,
 
     goBack: () => void leavePage(),
 
     goToPetDetail: ({ id }: SpacePet) =>
-      open('/pagesD/pet/pet-info-detail/pet-info-detail', { id, from: 'space-detail', spaceId: space.id }),
+      openPage('/pagesD/pet/pet-info-detail/pet-info-detail', { id, from: 'space-detail', spaceId: space.id }),
 
     toAddPet: () =>
-      open('/pagesD/pet/add-pet/add-pet', {
+      openPage('/pagesD/pet/add-pet/add-pet', {
         spaceId: space.id,
         spaceTempId: space.info.spaceTemplateId ?? space.pet.spaceTemplateId ?? 'null',
       }),
 
     openConsumableSelector() {
-      const spaceId = spaceIdOr('获取空间信息失败')
-      if (spaceId) open('/pagesC/device/consumable-list/consumable-list', { spaceId })
+      const spaceId = getSpaceIdOrWarn('获取空间信息失败')
+      if (spaceId) openPage('/pagesC/device/consumable-list/consumable-list', { spaceId })
     },
 
     goToDeviceHistory() {
       if (space.devices.length) {
-        open('/pagesC/device/history-data/history-data', { spaceId: space.id })
-      } else warn('暂无设备')
+        openPage('/pagesC/device/history-data/history-data', { spaceId: space.id })
+      } else showWarning('暂无设备')
     },
 
     /** A home for the page's pet. */
     goToCreateSpace() {
       const { id, catatoryId, name } = space.pet
-      if (!id || !catatoryId) return warn('宠物信息不完整')
+      if (!id || !catatoryId) return showWarning('宠物信息不完整')
       const query = { petId: id, categoryId: catatoryId, petName: name || '宠物' }
-      open('/pagesD/space/space-select/space-select', query)
+      openPage('/pagesD/space/space-select/space-select', query)
     },
   }
 }

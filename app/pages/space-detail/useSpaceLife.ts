@@ -6,7 +6,7 @@ import { onHide, onShow } from '../../shell/page'
 import type { DeviceLink } from './device-link/device-link'
 import type { Space } from './useSpace'
 
-interface Needs {
+interface SpaceUpdatesOptions {
   space: Space
   link: DeviceLink
   closeSheets: () => void
@@ -16,18 +16,18 @@ interface Needs {
 const moduleLoadDelay = 1000
 
 /** Follows the devices of the space while somebody sees the page. */
-export function useSpaceLife({ space, link, closeSheets }: Needs) {
+export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOptions) {
   const isNetworkConnected = ref(true)
   const showSecondaryModules = ref(false)
 
-  watch([() => space.devices, () => space.areRemembered], ([devices, areRemembered]) => {
+  watch([() => space.devices, () => space.areDevicesFromCache], ([devices, areRemembered]) => {
     void link.takeDevices(devices, areRemembered)
   })
 
   function handleNetworkStatus({ connected }: { connected: boolean }): void {
-    const isBack = connected && !isNetworkConnected.value
+    const isReconnected = connected && !isNetworkConnected.value
     isNetworkConnected.value = connected
-    if (!isBack) return
+    if (!isReconnected) return
     withoutOfflineToasts(link.resume)
     void withoutOfflineToasts(space.refresh)
   }

@@ -4,7 +4,7 @@ import { hideToast } from '../../shell/overlays'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tapButton } from '../../testing/mount'
 import AddSpacePage from './AddSpacePage.vue'
-import { symbolOf } from './useCategoryChoice'
+import { getCategorySymbol } from './useCategoryChoice'
 
 const SPACE = '/app-api/pet/space'
 const FISH = { id: 1, name: '观赏鱼', imgUrl: '' }
@@ -62,7 +62,7 @@ test.each([
   ['橘猫', '🐱'],
   ['金鱼', '🐠'],
   ['多肉', '🏠'],
-])('%s without a picture is drawn as %s', (name, symbol) => expect(symbolOf(name)).toBe(symbol))
+])('%s without a picture is drawn as %s', (name, symbol) => expect(getCategorySymbol(name)).toBe(symbol))
 
 test('three steps make a space; a template of another category does not come along', async () => {
   const { seen, choose, chosen, type, heading, go, main, sent, calls } = await open('', {

@@ -23,7 +23,8 @@ const SYMBOLS = [
   ['仓鼠', '🐹'],
   ['龟', '🐢'],
 ]
-export const symbolOf = (category: string): string => SYMBOLS.find(([word]) => category.includes(word))?.[1] ?? '🏠'
+export const getCategorySymbol = (category: string): string =>
+  SYMBOLS.find(([word]) => category.includes(word))?.[1] ?? '🏠'
 
 /** For which animals or plants the space is made. */
 export function useCategoryChoice() {
@@ -32,11 +33,11 @@ export function useCategoryChoice() {
   const category = shallowRef<CategoryRecord | null>(null)
 
   /** They hardly ever change, so each kind is asked for once. */
-  const known = new Map<SpaceKind, ApiResponse<PageResult<CategoryRecord>>>()
+  const cachedReplies = new Map<SpaceKind, ApiResponse<PageResult<CategoryRecord>>>()
   async function listCategories() {
     const type = kind.value
-    const reply = known.get(type) ?? (await getPetCategoryPage({ pageNo: 1, pageSize: 100, type }))
-    if (hasSucceeded(reply) && reply.data?.list?.length) known.set(type, reply)
+    const reply = cachedReplies.get(type) ?? (await getPetCategoryPage({ pageNo: 1, pageSize: 100, type }))
+    if (hasSucceeded(reply) && reply.data?.list?.length) cachedReplies.set(type, reply)
     return reply
   }
   const categories = useRecord(listCategories, {
@@ -46,8 +47,8 @@ export function useCategoryChoice() {
   })
 
   /** One that the page was opened for is chosen as soon as it is listed, unless the user was quicker. */
-  const wantedId = ref<number>()
-  watch([categories.data, wantedId], ([page, id]) => {
+  const preselectedId = ref<number>()
+  watch([categories.data, preselectedId], ([page, id]) => {
     category.value ??= page?.list?.find((one) => one.id === id) ?? null
   })
 
@@ -56,6 +57,6 @@ export function useCategoryChoice() {
     if (items.length) kinds.value = items.map(({ value, label }) => ({ key: Number(value) as SpaceKind, label }))
   })
 
-  return { kinds, kind, categories, category, preselect: (id: number) => void (wantedId.value = id) }
+  return { kinds, kind, categories, category, preselectCategory: (id: number) => void (preselectedId.value = id) }
 }
 export type CategoryChoice = ReturnType<typeof useCategoryChoice>

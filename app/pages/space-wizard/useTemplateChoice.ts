@@ -13,8 +13,10 @@ export function useTemplateChoice(category: Readonly<Ref<CategoryRecord | null>>
   // From now on each chosen category has its templates fetched, while the user still types the name.
   void templates.refresh()
   const template = computed(() => {
-    const listed = (templates.isKnown.value && templates.data.value) || []
-    return listed.length === 1 ? listed[0] : listed.find(({ id }) => id === chosenId.value)
+    const availableTemplates = (templates.isKnown.value && templates.data.value) || []
+    return availableTemplates.length === 1
+      ? availableTemplates[0]
+      : availableTemplates.find(({ id }) => id === chosenId.value)
   })
   return { templates, template, chooseTemplate: (id: number | null) => void (chosenId.value = id) }
 }

@@ -3,19 +3,19 @@ import { RequestFailure, type ApiResponse } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
 
 /** Counts how the backend answers a change, refusals included. */
-export async function counted(
+export async function trackReplyStatus(
   eventName: string,
   { id, catatoryId }: SpaceRecord,
-  call: Promise<ApiResponse>,
+  request: Promise<ApiResponse>,
 ): Promise<ApiResponse> {
-  const count = (status: unknown) =>
+  const trackStatus = (status: unknown) =>
     trackEventAsync(eventName, { space_id: id || '-', catatoryId: catatoryId || '-', status })
   try {
-    const reply = await call
-    count(reply.code)
+    const reply = await request
+    trackStatus(reply.code)
     return reply
   } catch (failure) {
-    if (failure instanceof RequestFailure) count(failure.code)
+    if (failure instanceof RequestFailure) trackStatus(failure.code)
     throw failure
   }
 }

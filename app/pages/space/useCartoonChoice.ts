@@ -6,7 +6,7 @@ import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'
 
 /** Chooses one of a space's pets as the sticker on its picture. */
-export function useCartoonChoice({ change }: SpaceList) {
+export function useCartoonChoice({ changeSpace }: SpaceList) {
   const isOpen = ref(false)
   const spaceId = ref(0)
   const pets = useRecord(() => listPetsInSpace(spaceId.value), {
@@ -24,12 +24,12 @@ export function useCartoonChoice({ change }: SpaceList) {
     if (!cartoonImg) return showToast({ title: '该宠物暂无可用图片' })
     const id = spaceId.value
     closePicker()
-    const agreed = await sendOrShowError(() => copyPetCartoonToSpace(id, objectId), {
+    const isSaved = await sendOrShowError(() => copyPetCartoonToSpace(id, objectId), {
       loading: '更新中...',
       failed: '更新失败',
     })
-    if (!agreed) return
-    change(id, { spaceCartoonImag: cartoonImg })
+    if (!isSaved) return
+    changeSpace(id, { spaceCartoonImag: cartoonImg })
     showToast({ title: '卡通图更新成功' })
   }
 

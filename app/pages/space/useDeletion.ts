@@ -1,12 +1,12 @@
 import type { Ref } from 'vue'
 import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import { showToast, useAskUser } from '../../shell/overlays'
-import { counted } from './counted'
+import { trackReplyStatus } from './counted'
 import type { SpaceList } from './useSpaceList'
 
 /** Takes a space away for good, after asking. */
-export function useDeletion(
-  { remove }: SpaceList,
+export function useSpaceDeletion(
+  { removeSpace }: SpaceList,
   { shown, chosenTemplate }: { shown: Readonly<Ref<SpaceRecord[]>>; chosenTemplate: Ref<number | null> },
 ) {
   const askUser = useAskUser()
@@ -18,13 +18,13 @@ export function useDeletion(
       content: `确定要删除空间"${space.name}"吗？`,
       icon: 'ri:delete-bin-line',
       theme: 'error',
-      operation: () => counted('删除空间', space, deleteRecord(space.id)),
+      operation: () => trackReplyStatus('删除空间', space, deleteRecord(space.id)),
       failed: '删除失败',
     })
     if (!isDeleted) return
     const isLastShown = shown.value.length === 1
     showToast({ title: '删除成功' })
-    remove(space.id)
+    removeSpace(space.id)
     if (isLastShown) chosenTemplate.value = null
   }
   return { deleteSpace }

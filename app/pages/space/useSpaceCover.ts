@@ -6,11 +6,11 @@ import { chooseImages } from '../../services/media-choice'
 import { getErrorMessage } from '../../services/reply'
 import { showToast, useAskUser } from '../../shell/overlays'
 import type { MediaSource } from '../../shell/media'
-import { counted } from './counted'
+import { trackReplyStatus } from './counted'
 import type { SpaceList } from './useSpaceList'
 
 /** The sheet in which the owner changes a space's cover. */
-export function useSpaceCover({ spaces, change }: SpaceList) {
+export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
   const askUser = useAskUser()
   const isOpen = ref(false)
   const spaceId = ref<number>()
@@ -30,16 +30,17 @@ export function useSpaceCover({ spaces, change }: SpaceList) {
     } catch (failure) {
       return showToast({ title: getErrorMessage(failure, '更新失败') })
     }
-    await send(target)
+    await uploadPicture(target)
   }
 
-  const update = (to: SpaceRecord, cover: string) => counted('修改空间封面', to, updateSpaceCover(to.id, cover))
+  const saveCover = (spaceToChange: SpaceRecord, cover: string) =>
+    trackReplyStatus('修改空间封面', spaceToChange, updateSpaceCover(spaceToChange.id, cover))
 
   /** Takes its time on a slow network, and the user goes on meanwhile: also to another picture, which then counts. */
-  async function send(target: SpaceRecord) {
+  async function uploadPicture(spaceToChange: SpaceRecord) {
     let isNewest = true
     const call = async () => {
-      const reply = await uploadPendingPicture(target.id, (_, url) => update(target, url))
+      const reply = await uploadPendingPicture(spaceToChange.id, (_, url) => saveCover(spaceToChange, url))
       isNewest = !!reply
       return reply ?? { code: 0 }
     }
@@ -53,12 +54,12 @@ export function useSpaceCover({ spaces, change }: SpaceList) {
       title: '删除封面',
       content: '确定要删除该空间的封面图片吗？',
       icon: 'ri:image-line',
-      operation: () => update(target, defaultSpaceImg),
+      operation: () => saveCover(target, defaultSpaceImg),
       failed: '恢复失败',
       refused: '恢复默认封面失败',
     })
     if (!isDefault) return
-    change(id, { spaceImag: defaultSpaceImg })
+    changeSpace(id, { spaceImag: defaultSpaceImg })
     showToast({ title: '已恢复默认封面' })
   }
 
@@ -66,12 +67,12 @@ export function useSpaceCover({ spaces, change }: SpaceList) {
     isOpen,
     space,
     /** The one of the open sheet. */
-    picture: computed(() => pendingPictures.get(spaceId.value!)),
-    isSending: (id: number) => !!pendingPictures.get(id)?.isSending,
+    pendingPicture: computed(() => pendingPictures.get(spaceId.value!)),
+    isUploading: (id: number) => !!pendingPictures.get(id)?.isSending,
     openCoverSheet,
     closeCoverSheet,
     uploadSpaceCover,
-    sendAgain: () => send(space.value!),
+    retryUpload: () => uploadPicture(space.value!),
     deleteSpaceCover,
   }
 }

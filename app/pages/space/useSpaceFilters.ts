@@ -25,10 +25,14 @@ export function useSpaceFilters(spaces: Readonly<Ref<SpaceRecord[]>>) {
   /** None while the chosen one has no tab, as among spaces of another kind. */
   const template = computed(() => templates.value.find(({ key }) => key === chosenTemplate.value)?.key ?? null)
 
-  const owned = computed(() => spaces.value.filter(ownerships.find(({ key }) => key === ownership.value)!.passes))
-  const shown = computed(() =>
-    owned.value.filter(({ spaceTemplateId }) => template.value === null || spaceTemplateId === template.value),
+  const spacesOfOwnership = computed(() =>
+    spaces.value.filter(ownerships.find(({ key }) => key === ownership.value)!.passes),
+  )
+  const visibleSpaces = computed(() =>
+    spacesOfOwnership.value.filter(
+      ({ spaceTemplateId }) => template.value === null || spaceTemplateId === template.value,
+    ),
   )
 
-  return { ownership, chosenTemplate, template, templates, owned, shown }
+  return { ownership, chosenTemplate, template, templates, spacesOfOwnership, visibleSpaces }
 }

@@ -11,13 +11,13 @@ import { usePage } from '../../shell/page'
 export function useSpaceList() {
   /** 0: all kinds. */
   const kind = ref<SpaceKind | 0>(0)
-  const ofKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
-  const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, cache: createHomeCardCache(ofKind) })
+  const isOfKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
+  const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, cache: createHomeCardCache(isOfKind) })
 
-  const tellRefreshed = () => showToast({ title: '刷新成功' })
+  const showRefreshedToast = () => showToast({ title: '刷新成功' })
   const page = usePage()
   /** Nobody is told who is still busy on the page that caused it. */
-  const refresh = async () => void ((await list.refresh()) && (page?.isShown ?? true) && tellRefreshed())
+  const refresh = async () => void ((await list.refresh()) && (page?.isShown ?? true) && showRefreshedToast())
   onScopeDispose(on('refreshPetList', refresh))
   onScopeDispose(on('refreshSpaceList', refresh))
 
@@ -25,7 +25,7 @@ export function useSpaceList() {
    * What the user has just changed and the backend has not confirmed: it shows at once, also on a list that came anew.
    */
   const previews = reactive(new Map<number, Partial<SpaceRecord>>())
-  const preview = (id: number, changes: Partial<SpaceRecord>) =>
+  const previewChanges = (id: number, changes: Partial<SpaceRecord>) =>
     void previews.set(id, { ...previews.get(id), ...changes })
   function endPreview(id: number, field: keyof SpaceRecord) {
     const { [field]: _, ...others } = previews.get(id) ?? {}
@@ -43,10 +43,10 @@ export function useSpaceList() {
         return { ...space, ...previews.get(space.id), ...(cover?.isSending && { spaceImag: cover.path }) }
       }),
     ),
-    tellRefreshed,
-    change: changeHomeCard,
-    remove: (id: number) => changeHomeCard(id, null),
-    preview,
+    showRefreshedToast,
+    changeSpace: changeHomeCard,
+    removeSpace: (id: number) => changeHomeCard(id, null),
+    previewChanges,
     endPreview,
   }
 }

@@ -4,10 +4,10 @@ import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { storage } from '../../shell/storage'
 
-const DEFAULT = { name: '默认启动图', path: '/static/openimg/8.png' }
-const SMALLEST = { width: 720, height: 1280 }
+const DEFAULT_IMAGE = { name: '默认启动图', path: '/static/openimg/8.png' }
+const MIN_SIZE = { width: 720, height: 1280 }
 
-async function sizeOf(path: string) {
+async function loadImageSize(path: string) {
   const picture = new Image()
   picture.src = path
   await picture.decode()
@@ -16,9 +16,9 @@ async function sizeOf(path: string) {
 
 /** The pictures to choose the start screen from. Chosen photos stay on the phone, for as long as the page is open. */
 export function useSplashImages() {
-  const splashImages = ref([DEFAULT])
+  const splashImages = ref([DEFAULT_IMAGE])
   const currentSplashIndex = ref(0)
-  const current = computed(() => splashImages.value[currentSplashIndex.value] ?? DEFAULT)
+  const selectedImage = computed(() => splashImages.value[currentSplashIndex.value] ?? DEFAULT_IMAGE)
 
   function loadSplashSettings() {
     const index = storage.get('splash_image_index')
@@ -31,13 +31,13 @@ export function useSplashImages() {
     let path: string
     try {
       ;[path] = await chooseImages()
-    } catch (failure) {
+    } catch (error) {
       // The chooser has told the user already.
-      return log('warn', 'pages/splash-settings', failure)
+      return log('warn', 'pages/splash-settings', error)
     }
     try {
-      const { width, height } = await sizeOf(path)
-      if (width < SMALLEST.width || height < SMALLEST.height) return showToast({ title: '图片尺寸过小' })
+      const { width, height } = await loadImageSize(path)
+      if (width < MIN_SIZE.width || height < MIN_SIZE.height) return showToast({ title: '图片尺寸过小' })
     } catch {
       return showToast({ title: '图片加载失败' })
     }
@@ -47,18 +47,18 @@ export function useSplashImages() {
   }
 
   /** False when the phone has no room left. */
-  const storeSplash = () =>
+  const saveSelectedSplash = () =>
     storage.trySet('splash_image_index', currentSplashIndex.value) &&
-    storage.trySet('splash_image_path', current.value.path)
+    storage.trySet('splash_image_path', selectedImage.value.path)
 
   return {
     splashImages,
     currentSplashIndex,
-    currentSplashImage: computed(() => current.value.path),
-    currentSplashName: computed(() => current.value.name),
+    currentSplashImage: computed(() => selectedImage.value.path),
+    currentSplashName: computed(() => selectedImage.value.name),
     loadSplashSettings,
     selectSplash,
     uploadCustomSplash,
-    storeSplash,
+    saveSelectedSplash,
   }
 }

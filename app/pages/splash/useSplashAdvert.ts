@@ -7,10 +7,10 @@ import { $staticUrl } from '../../services/environment'
 import { cacheImage, getCachedImageUrl } from '../../services/image-cache'
 import { storage } from '../../shell/storage'
 
-const LAST_PICTURE = 'splash_image_url'
+const PICTURE_KEY = 'splash_image_url'
 
 /** The page of the app that an advert leads to; empty for none. */
-function targetOf({ adLink = '', linkType }: AdvertRecord): string {
+function getAdvertTarget({ adLink = '', linkType }: AdvertRecord): string {
   if (linkType === ADVERT_LINK.ROUTE) return adLink
   if (linkType === ADVERT_LINK.WEB && /^https?:\/\//i.test(adLink)) return fillPath(WEB_PAGE, { url: adLink })
   return ''
@@ -18,7 +18,7 @@ function targetOf({ adLink = '', linkType }: AdvertRecord): string {
 
 /** Last time's picture stands at once; a new one takes its place as soon as the backend has told of it. */
 export function useSplashAdvert() {
-  const splashImage = ref(storage.get<string>(LAST_PICTURE) ?? '')
+  const splashImage = ref(storage.get<string>(PICTURE_KEY) ?? '')
   const imageReady = ref(false)
   const adInfo = shallowRef<AdvertRecord | null>(null)
   /** Where a tap on the advert sends the user once the app moves on. */
@@ -31,15 +31,15 @@ export function useSplashAdvert() {
     adInfo.value = advert
     const url = $staticUrl(advert.adContent)
     if (!url) return
-    if (url !== storage.get(LAST_PICTURE)) {
-      storage.trySet(LAST_PICTURE, url)
+    if (url !== storage.get(PICTURE_KEY)) {
+      storage.trySet(PICTURE_KEY, url)
       splashImage.value = url
     }
     cacheImage(url)
   }
 
   function handleAdClick() {
-    if (adInfo.value) tappedTarget.value = targetOf(adInfo.value)
+    if (adInfo.value) tappedTarget.value = getAdvertTarget(adInfo.value)
   }
 
   return {

@@ -31,19 +31,19 @@ export interface RecommendedVideo {
   publishTime: string
 }
 
-const clip = (name: string) => `${settings.sampleClips}/${name}.mp4`
-const picture = (path: string) => `${settings.serviceHost}/static/sample/${path}`
+const buildVideoUrl = (name: string) => `${settings.sampleClips}/${name}.mp4`
+const buildPictureUrl = (path: string) => `${settings.serviceHost}/static/sample/${path}`
 
-export const sampleClip = clip('tank')
+export const SAMPLE_VIDEO_URL = buildVideoUrl('tank')
 
-export const shortVideos = (): ShortVideo[] => [
+export const createShortVideos = (): ShortVideo[] => [
   {
     id: 1,
-    url: clip('fish'),
+    url: buildVideoUrl('fish'),
     title: '河豚巡缸日记',
     description: '每天早上开灯，它都要先绕缸一圈 🐡',
     authorName: '阿满的水族角',
-    authorAvatar: picture('person/man-beard.png'),
+    authorAvatar: buildPictureUrl('person/man-beard.png'),
     isLiked: false,
     isCollected: true,
     isFollowing: false,
@@ -53,11 +53,11 @@ export const shortVideos = (): ShortVideo[] => [
   },
   {
     id: 2,
-    url: clip('cat'),
+    url: buildVideoUrl('cat'),
     title: '年糕和毛线球',
     description: '毛线球滚到哪，它就守到哪 🧶',
     authorName: '小林',
-    authorAvatar: picture('person/woman-curly-hair.png'),
+    authorAvatar: buildPictureUrl('person/woman-curly-hair.png'),
     isLiked: true,
     isCollected: false,
     isFollowing: true,
@@ -67,11 +67,11 @@ export const shortVideos = (): ShortVideo[] => [
   },
   {
     id: 3,
-    url: clip('hamster'),
+    url: buildVideoUrl('hamster'),
     title: '花卷的加餐时间',
     description: '听到零食袋的声音，从窝里一路小跑 🐹',
     authorName: '周周',
-    authorAvatar: picture('person/girl.png'),
+    authorAvatar: buildPictureUrl('person/girl.png'),
     isLiked: false,
     isCollected: false,
     isFollowing: false,
@@ -81,11 +81,11 @@ export const shortVideos = (): ShortVideo[] => [
   },
   {
     id: 4,
-    url: clip('sunflower'),
+    url: buildVideoUrl('sunflower'),
     title: '阳台向日葵第 58 天',
     description: '从一粒种子到开花，终于等到了 🌻',
     authorName: '园丁老陈',
-    authorAvatar: picture('person/gardener.png'),
+    authorAvatar: buildPictureUrl('person/gardener.png'),
     isLiked: true,
     isCollected: true,
     isFollowing: false,
@@ -100,7 +100,7 @@ export const recommendedVideos: RecommendedVideo[] = [
     id: 1,
     title: '新手养鱼第一个月，这五件事别着急做',
     author: '阿满的水族角',
-    cover: picture('photo/fish-in-the-morning.jpg'),
+    cover: buildPictureUrl('photo/fish-in-the-morning.jpg'),
     duration: '3:25',
     views: 23156,
     publishTime: '2024-08-25 14:30',
@@ -109,7 +109,7 @@ export const recommendedVideos: RecommendedVideo[] = [
     id: 2,
     title: '自动喂食器怎么设置份量？按体重算给你看，换粮期也不用担心',
     author: '小林',
-    cover: picture('product/feeder.jpg'),
+    cover: buildPictureUrl('product/feeder.jpg'),
     duration: '5:08',
     views: 8420,
     publishTime: '2024-08-24 09:12',
@@ -118,7 +118,7 @@ export const recommendedVideos: RecommendedVideo[] = [
     id: 3,
     title: '猫咪爬架摆在哪里最受欢迎',
     author: '年糕的铲屎官',
-    cover: picture('photo/cat-on-the-tower.jpg'),
+    cover: buildPictureUrl('photo/cat-on-the-tower.jpg'),
     duration: '2:46',
     views: 15730,
     publishTime: '2024-08-23 20:05',
@@ -127,7 +127,7 @@ export const recommendedVideos: RecommendedVideo[] = [
     id: 4,
     title: '阳台花草度夏：浇水、遮阴和通风',
     author: '园丁老陈',
-    cover: picture('photo/balcony-in-bloom.jpg'),
+    cover: buildPictureUrl('photo/balcony-in-bloom.jpg'),
     duration: '4:17',
     views: 962,
     publishTime: '2024-08-22 18:45',
@@ -136,7 +136,7 @@ export const recommendedVideos: RecommendedVideo[] = [
     id: 5,
     title: '给守宫换环境，三天观察记录',
     author: '雨林缸日常',
-    cover: picture('photo/lizard-basking.jpg'),
+    cover: buildPictureUrl('photo/lizard-basking.jpg'),
     duration: '6:31',
     views: 3287,
     publishTime: '2024-08-20 11:00',

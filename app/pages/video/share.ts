@@ -1,10 +1,10 @@
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { copyText } from '../../shell/system'
-import { sampleClip } from './samples'
+import { SAMPLE_VIDEO_URL } from './samples'
 
 export async function copyVideoUrl(): Promise<void> {
   try {
-    await copyText(sampleClip)
+    await copyText(SAMPLE_VIDEO_URL)
     showToast({ title: '链接已复制', icon: 'success' })
   } catch {
     showToast({ title: '复制失败' })

@@ -1,7 +1,7 @@
 import { nextTick, onScopeDispose, ref } from 'vue'
 import { showToast } from '../../shell/overlays'
 
-const ICON_TIME = 3000
+const ICON_MS = 3000
 
 /** Whether the video in front loads, plays or has failed. The pages beside it are quiet. */
 export function usePlayer() {
@@ -28,7 +28,7 @@ export function usePlayer() {
       // Some phones play nothing before the first tap.
       if (name === 'NotAllowedError') showPlayIcon.value = true
       // It failed while another video was in front.
-      else if (name === 'NotSupportedError' && !hasError.value) reactions.error(video)
+      else if (name === 'NotSupportedError' && !hasError.value) eventHandlers.error(video)
     })
   }
   const pause = () => videoContext?.pause()
@@ -37,11 +37,11 @@ export function usePlayer() {
     if (!isPlaying.value) return play()
     pause()
     showPlayIcon.value = true
-    iconTimer = setTimeout(() => (showPlayIcon.value = false), ICON_TIME)
+    iconTimer = setTimeout(() => (showPlayIcon.value = false), ICON_MS)
   }
 
   /** Brings the video with this element id to the front and plays it. */
-  async function start(id: string) {
+  async function startVideo(id: string) {
     pause()
     videoContext = null
     isPlaying.value = showPlayIcon.value = false
@@ -52,7 +52,7 @@ export function usePlayer() {
     play()
   }
 
-  const reactions: Record<string, (video: HTMLVideoElement) => void> = {
+  const eventHandlers: Record<string, (video: HTMLVideoElement) => void> = {
     loadstart() {
       isLoading.value = true
       hasError.value = false
@@ -71,11 +71,11 @@ export function usePlayer() {
       showToast({ title: '视频加载失败，请重试', duration: 3000 })
     },
   }
-  function hear({ type, target }: Event) {
-    if (target === videoContext) reactions[type](videoContext!)
+  function handleVideoEvent({ type, target }: Event) {
+    if (target === videoContext) eventHandlers[type](videoContext!)
   }
   /** To be bound to every video of the page. */
-  const videoEvents = Object.fromEntries(Object.keys(reactions).map((name) => [name, hear]))
+  const videoEvents = Object.fromEntries(Object.keys(eventHandlers).map((name) => [name, handleVideoEvent]))
 
   return {
     isLoading,
@@ -83,7 +83,7 @@ export function usePlayer() {
     isPlaying,
     showPlayIcon,
     initVideo,
-    start,
+    startVideo,
     pause,
     togglePlay,
     videoEvents,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { targetOf, titleIn } from './frame'
+import { findTarget, findPostedTitle } from './frame'
 
 test.each([
   [
@@ -21,10 +21,10 @@ test.each([
   ['https://', null],
   ['%E4%BD', null],
   ['', null],
-])('%s', (url, target) => expect(targetOf(url)).toEqual(target))
+])('%s', (url, target) => expect(findTarget(url)).toEqual(target))
 
 test('only a message about a title sets one, and the last one counts', () => {
   const title = (text: unknown) => ({ __type: 'title', title: text })
-  expect(titleIn([title('一'), { title: '二' }, title('三'), title(''), null])).toBe('三')
-  expect(titleIn('标题')).toBe('')
+  expect(findPostedTitle([title('一'), { title: '二' }, title('三'), title(''), null])).toBe('三')
+  expect(findPostedTitle('标题')).toBe('')
 })

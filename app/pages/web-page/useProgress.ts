@@ -1,48 +1,48 @@
 import { onScopeDispose, ref } from 'vue'
 import { isConnected } from '../../shell/network'
 
-const STEP = 300
-const MOST_BEFORE_END = 85
+const STEP_MS = 300
+const MAX_WHILE_LOADING = 85
 /** ms after which a page that has not come counts as failed. */
-const PATIENCE = 30_000
+const LOADING_TIMEOUT = 30_000
 
 /** How far a page seems to have loaded: a browser does not tell. */
-export function useProgress() {
+export function useLoadingProgress() {
   const progress = ref(0)
   const isLoading = ref(true)
   const hasError = ref(false)
-  let steps: ReturnType<typeof setInterval> | undefined
-  let patience: ReturnType<typeof setTimeout> | undefined
+  let stepTimer: ReturnType<typeof setInterval> | undefined
+  let timeoutTimer: ReturnType<typeof setTimeout> | undefined
 
-  function stop() {
-    clearInterval(steps)
-    clearTimeout(patience)
+  function stopTimers() {
+    clearInterval(stepTimer)
+    clearTimeout(timeoutTimer)
   }
 
-  function settle(isFailed: boolean) {
-    stop()
+  function finishLoading(hasFailed: boolean) {
+    stopTimers()
     isLoading.value = false
-    hasError.value = isFailed
+    hasError.value = hasFailed
   }
-  const fail = () => settle(true)
+  const showError = () => finishLoading(true)
 
-  function start() {
-    stop()
+  function startLoading() {
+    stopTimers()
     isLoading.value = true
     hasError.value = false
     progress.value = 10
-    if (!isConnected()) return fail()
-    steps = setInterval(() => {
-      progress.value = Math.min(MOST_BEFORE_END, progress.value + Math.random() * 10)
-    }, STEP)
-    patience = setTimeout(fail, PATIENCE)
+    if (!isConnected()) return showError()
+    stepTimer = setInterval(() => {
+      progress.value = Math.min(MAX_WHILE_LOADING, progress.value + Math.random() * 10)
+    }, STEP_MS)
+    timeoutTimer = setTimeout(showError, LOADING_TIMEOUT)
   }
 
-  function end() {
+  function completeLoading() {
     progress.value = 100
-    settle(false)
+    finishLoading(false)
   }
 
-  onScopeDispose(stop)
-  return { progress, isLoading, hasError, start, end, fail }
+  onScopeDispose(stopTimers)
+  return { progress, isLoading, hasError, startLoading, completeLoading, showError }
 }

@@ -1,6 +1,6 @@
 import type { ActivityRecord } from '../../../data/community/activity'
 
-/** Shown while an activity cannot be had. */
+/** A sample activity. It is shown if the activity could not be loaded. */
 export const SAMPLE_ACTIVITY: ActivityRecord = {
   id: 0,
   title: '春日宠物嘉年华',

@@ -16,8 +16,10 @@ import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 import { createResponseCacheByKey } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
 
-/** So many faces stand on the page; the others on a sheet. */
-export const FACES = 10
+/**
+ * Number of participants whose avatars are shown on the page of an activity. `ParticipantSheet` shows all participants.
+ */
+export const MAX_AVATARS = 10
 
 async function loadActivity(id: string): Promise<ApiResponse<ActivityRecord>> {
   const [reply, check] = await Promise.all([getActivity(id), checkRegistration(id).catch(() => null)])
@@ -26,30 +28,37 @@ async function loadActivity(id: string): Promise<ApiResponse<ActivityRecord>> {
   return { ...reply, data: { ...reply.data, hasRegistered } }
 }
 
-/** Why nobody can sign up any more, as its badge and its button say it; "" while there are places. */
-export function closingOf(activity: ActivityRecord | null): '' | '已取消' | '已结束' | '已满员' {
+/**
+ * Returns why users can't sign up for an activity any more, as the text for its badge and its button. Returns "" if
+ * they can.
+ */
+export function getClosedReason(activity: ActivityRecord | null): '' | '已取消' | '已结束' | '已满员' {
   const { status, endTime, currentParticipants = 0, maxParticipants = 0 } = activity ?? {}
   if (status === ACTIVITY_STATUS.CANCELLED) return '已取消'
-  const end = parseTime(endTime)?.getTime() ?? Infinity
-  if (status === ACTIVITY_STATUS.OVER || end < Date.now()) return '已结束'
+  const endTimestamp = parseTime(endTime)?.getTime() ?? Infinity
+  if (status === ACTIVITY_STATUS.OVER || endTimestamp < Date.now()) return '已结束'
   return currentParticipants >= maxParticipants ? '已满员' : ''
 }
-/** Whoever is in may leave a full one. */
-export const isIn = (activity: ActivityRecord | null): boolean =>
-  !!activity?.hasRegistered && ['', '已满员'].includes(closingOf(activity))
+/**
+ * Whether the user has signed up for an activity and can still cancel. This is also possible if the activity is full.
+ */
+export const hasActiveRegistration = (activity: ActivityRecord | null): boolean =>
+  !!activity?.hasRegistered && ['', '已满员'].includes(getClosedReason(activity))
 
-/** A meeting, who comes, and whether the user does. */
-export function useActivity(id: string, obstacle: () => string) {
+/** Loads an activity and its first participants. Lets the user sign up or cancel. */
+export function useActivity(id: string, getBlockReason: () => string) {
   const askUser = useAskUser()
-  const deeds = useOperations(obstacle)
+  const operations = useOperations(getBlockReason)
   const activity = useRecord<ActivityRecord>(() => loadActivity(id), {
     cache: createResponseCacheByKey('community_activities', () => id),
   })
-  const faces = usePagedList<ActivityParticipant>((page) => listParticipants(id, page), { pageSize: FACES })
+  const firstParticipants = usePagedList<ActivityParticipant>((page) => listParticipants(id, page), {
+    pageSize: MAX_AVATARS,
+  })
 
-  async function change(joins: boolean) {
-    const operation = () => (joins ? registerForActivity(id) : unregisterFromActivity(id))
-    const question = joins
+  async function changeRegistration(shouldJoin: boolean) {
+    const operation = () => (shouldJoin ? registerForActivity(id) : unregisterFromActivity(id))
+    const question = shouldJoin
       ? { title: '确认报名', content: '确定要报名参加这个活动吗？', operation, failed: '报名失败' }
       : {
           title: '提示',
@@ -62,20 +71,20 @@ export function useActivity(id: string, obstacle: () => string) {
     if (!(await askUser(question))) return void activity.refresh()
     const { currentParticipants = 0 } = activity.data.value ?? {}
     activity.change({
-      hasRegistered: joins,
-      currentParticipants: Math.max(0, currentParticipants + (joins ? 1 : -1)),
+      hasRegistered: shouldJoin,
+      currentParticipants: Math.max(0, currentParticipants + (shouldJoin ? 1 : -1)),
     })
-    await faces.refresh()
-    showToast({ title: joins ? '报名成功' : '已取消报名', icon: 'success' })
+    await firstParticipants.refresh()
+    showToast({ title: shouldJoin ? '报名成功' : '已取消报名', icon: 'success' })
   }
 
   function joinActivity() {
-    if (!deeds.ensureAllowed()) return
-    const isJoined = isIn(activity.data.value)
-    const closing = closingOf(activity.data.value)
-    if (closing && !isJoined) showToast({ title: `活动${closing}` })
-    else void change(!isJoined)
+    if (!operations.ensureAllowed()) return
+    const isJoined = hasActiveRegistration(activity.data.value)
+    const closedReason = getClosedReason(activity.data.value)
+    if (closedReason && !isJoined) showToast({ title: `活动${closedReason}` })
+    else void changeRegistration(!isJoined)
   }
 
-  return { activity, faces, joinActivity }
+  return { activity, firstParticipants, joinActivity }
 }

@@ -1,50 +1,50 @@
 import { formatCount } from '../../../data/community/labels'
 
-/** Where the comments on articles differ from those on posts. */
-export interface ThreadKind {
-  time: 'post' | 'article'
+/** Settings in which the comments on articles differ from those on posts. */
+export interface ThreadOptions {
+  timeFormat: 'post' | 'article'
   title: string
-  count: (count: number) => string
+  formatTotal: (count: number) => string
   pageSize: number
-  hasOrders: boolean
-  /** So many replies come at once; three are shown, then three more with each tap. */
-  replies: number
-  moreReplies: (count: number) => string
-  /** ms until they appear. */
-  pause: number
-  copied: string
-  /** Offers to delete what others have said, too; the backend decides. */
-  offersDeletion: 'own' | 'all'
+  canSort: boolean
+  /** Number of replies to load at once. Three of them are visible at first, and each tap on "more" shows three more. */
+  replyPageSize: number
+  formatMoreReplies: (count: number) => string
+  /** Milliseconds before more replies appear. */
+  showMoreDelay: number
+  copiedText: string
+  /** Whose comments the menu offers to delete. With "all", the backend decides whether the user may do it. */
+  deletableComments: 'own' | 'all'
   placeholder: string
   failed: string
 }
 
-export const ON_POST: ThreadKind = {
-  time: 'post',
+export const POST_THREAD_OPTIONS: ThreadOptions = {
+  timeFormat: 'post',
   title: '评论',
-  count: formatCount,
+  formatTotal: formatCount,
   pageSize: 10,
-  hasOrders: true,
-  replies: 3,
-  moreReplies: (count) => `展开 ${count} 条回复`,
-  pause: 0,
-  copied: '已复制',
-  offersDeletion: 'own',
+  canSort: true,
+  replyPageSize: 3,
+  formatMoreReplies: (count) => `展开 ${count} 条回复`,
+  showMoreDelay: 0,
+  copiedText: '已复制',
+  deletableComments: 'own',
   placeholder: '说点什么...',
   failed: '发布失败，请重试',
 }
 
-export const ON_ARTICLE: ThreadKind = {
-  time: 'article',
+export const ARTICLE_THREAD_OPTIONS: ThreadOptions = {
+  timeFormat: 'article',
   title: '全部评论',
-  count: (count) => `(${count})`,
+  formatTotal: (count) => `(${count})`,
   pageSize: 20,
-  hasOrders: false,
-  replies: 50,
-  moreReplies: (count) => `加载更多回复 (${count})`,
-  pause: 300,
-  copied: '复制成功',
-  offersDeletion: 'all',
+  canSort: false,
+  replyPageSize: 50,
+  formatMoreReplies: (count) => `加载更多回复 (${count})`,
+  showMoreDelay: 300,
+  copiedText: '复制成功',
+  deletableComments: 'all',
   placeholder: '写下你的评论...',
   failed: '评论失败，请重试',
 }

@@ -4,115 +4,151 @@ import { listReplies, type CommentSorting, type CommentRecord } from '../../../d
 import type { Id } from '../../../data/community/person'
 import { hasSucceeded, type PageQuery } from '../../../services/reply'
 import { log } from '../../../shell/log'
-import type { ThreadKind } from './kinds'
+import type { ThreadOptions } from './kinds'
 
-/** So many are shown at first, and more with each tap. */
-const STEP = 3
+/** Number of replies that are visible at first. Each tap on "more" shows the same number again. */
+const REPLIES_PER_STEP = 3
 
-interface Talk {
+interface ReplyList {
   rows: CommentRecord[]
-  /** So many are asked for at a time. */
-  size: number
-  /** So many of the rows are on the screen. */
-  shown: number
+  /** Number of replies to request at once. */
+  pageSize: number
+  /** Number of visible rows. */
+  visibleCount: number
   isLoading: boolean
-  /** What it was asked for: another number of replies, or another order, makes it out of date. */
-  asked: string
-  /** The newest question; older answers do not count. */
-  question: number
+  /** Sorting and number of replies at the last request. If one of them has changed, the replies are loaded again. */
+  requestedFor: string
+  /** Number of the latest request. Replies to earlier requests are ignored. */
+  requestNumber: number
 }
 
-export const countReplies = ({ childCommentCount, replyCount }: CommentRecord): number =>
+export const getReplyCount = ({ childCommentCount, replyCount }: CommentRecord): number =>
   childCommentCount ?? replyCount ?? 0
 
 /**
- * The replies to each comment, kept by the comment's id: the list of comments may be replaced at any time. They are
- * asked for side by side, and while they are on their way the comment knows how many there will be.
+ * Loads the replies to all comments of a list. They are stored by the id of the comment, because the list can be
+ * replaced by a new one at any time. The number of replies is known before they are loaded.
  */
-export function useReplies(comments: PagedList<CommentRecord>, order: Readonly<Ref<CommentSorting>>, kind: ThreadKind) {
-  const talks = reactive(new Map<string, Talk>())
+export function useReplies(
+  comments: PagedList<CommentRecord>,
+  sorting: Readonly<Ref<CommentSorting>>,
+  options: ThreadOptions,
+) {
+  const replyLists = reactive(new Map<string, ReplyList>())
   const timers = new Set<ReturnType<typeof setTimeout>>()
   onScopeDispose(() => timers.forEach(clearTimeout))
 
-  function talkOf({ id }: CommentRecord): Talk {
-    const key = String(id)
-    if (!talks.has(key))
-      talks.set(key, { rows: [], size: kind.replies, shown: STEP, isLoading: false, asked: '', question: 0 })
-    return talks.get(key)!
+  function getReplyList({ id }: CommentRecord): ReplyList {
+    const commentId = String(id)
+    if (!replyLists.has(commentId))
+      replyLists.set(commentId, {
+        rows: [],
+        pageSize: options.replyPageSize,
+        visibleCount: REPLIES_PER_STEP,
+        isLoading: false,
+        requestedFor: '',
+        requestNumber: 0,
+      })
+    return replyLists.get(commentId)!
   }
 
-  async function ask(comment: CommentRecord, page: PageQuery): Promise<void> {
-    const talk = talkOf(comment)
-    const question = ++talk.question
-    talk.isLoading = true
-    talk.asked = `${order.value} ${countReplies(comment)}`
-    const reply = await listReplies(comment.id, page, order.value).catch((failure) => {
-      log('warn', 'pages/community', '加载回复失败:', failure)
+  async function requestReplies(comment: CommentRecord, page: PageQuery): Promise<void> {
+    const replyList = getReplyList(comment)
+    const requestNumber = ++replyList.requestNumber
+    replyList.isLoading = true
+    replyList.requestedFor = `${sorting.value} ${getReplyCount(comment)}`
+    const reply = await listReplies(comment.id, page, sorting.value).catch((error) => {
+      log('warn', 'pages/community', '加载回复失败:', error)
       return null
     })
-    if (question !== talk.question) return
-    talk.isLoading = false
+    if (requestNumber !== replyList.requestNumber) return
+    replyList.isLoading = false
     const { list, total } = (hasSucceeded(reply) && reply.data) || {}
     if (!list) return
-    const known = page.pageNo === 1 ? [] : talk.rows
-    const isNew = ({ id }: CommentRecord) => !known.some((one) => String(one.id) === String(id))
-    talk.rows = [...known, ...list.filter(isNew)]
-    if (total === undefined || total === countReplies(comment)) return
-    // Others have said or removed something. Further down that may have moved a reply past this page: all are read
-    // again.
-    if (page.pageNo === 1) talk.asked = `${order.value} ${total}`
+    const rowsBefore = page.pageNo === 1 ? [] : replyList.rows
+    const isNew = ({ id }: CommentRecord) => !rowsBefore.some((row) => String(row.id) === String(id))
+    replyList.rows = [...rowsBefore, ...list.filter(isNew)]
+    if (total === undefined || total === getReplyCount(comment)) return
+    // Other users have added or deleted replies. If a later page was requested, all replies are loaded again, because a
+    // reply may have moved to an earlier page.
+    if (page.pageNo === 1) replyList.requestedFor = `${sorting.value} ${total}`
     comments.change(comment.id, { childCommentCount: total })
   }
 
-  /** As many as the user has already seen, or the first ones. */
-  function reload(comment: CommentRecord) {
-    const { size, rows } = talkOf(comment)
-    return ask(comment, { pageNo: 1, pageSize: Math.min(100, Math.max(size, rows.length)) })
+  /** Loads the replies again that are already loaded, or the first ones. */
+  function reloadReplies(comment: CommentRecord) {
+    const { pageSize: size, rows } = getReplyList(comment)
+    return requestReplies(comment, { pageNo: 1, pageSize: Math.min(100, Math.max(size, rows.length)) })
   }
 
   watch(
-    [comments.items, order],
+    [comments.items, sorting],
     () => {
       for (const comment of comments.items.value)
-        if (countReplies(comment) && talkOf(comment).asked !== `${order.value} ${countReplies(comment)}`)
-          void reload(comment)
+        if (
+          getReplyCount(comment) &&
+          getReplyList(comment).requestedFor !== `${sorting.value} ${getReplyCount(comment)}`
+        )
+          void reloadReplies(comment)
     },
     { immediate: true },
   )
 
-  const shownReplies = (comment: CommentRecord) => talkOf(comment).rows.slice(0, talkOf(comment).shown)
-  /** First those that are here and not shown, then those that the backend still has. */
-  function hiddenCount(comment: CommentRecord): number {
-    const { rows, shown } = talkOf(comment)
-    const here = rows.length - shown
-    return here > 0 && kind.replies > STEP ? here : Math.max(0, countReplies(comment) - Math.min(shown, rows.length))
+  const getVisibleReplies = (comment: CommentRecord) =>
+    getReplyList(comment).rows.slice(0, getReplyList(comment).visibleCount)
+  /**
+   * Returns how many replies the button "more" stands for: those that are loaded but hidden, or else those that are not
+   * loaded yet.
+   */
+  function countHiddenReplies(comment: CommentRecord): number {
+    const { rows, visibleCount } = getReplyList(comment)
+    const loadedCount = rows.length - visibleCount
+    return loadedCount > 0 && options.replyPageSize > REPLIES_PER_STEP
+      ? loadedCount
+      : Math.max(0, getReplyCount(comment) - Math.min(visibleCount, rows.length))
   }
 
-  async function showMore(comment: CommentRecord): Promise<void> {
-    const talk = talkOf(comment)
-    if (talk.isLoading) return
-    const before = Math.min(talk.shown, talk.rows.length)
-    if (talk.rows.length <= talk.shown)
-      await ask(comment, { pageNo: Math.floor(talk.rows.length / talk.size) + 1, pageSize: talk.size })
-    else if (kind.pause) {
-      talk.isLoading = true
-      await new Promise((resolve) => timers.add(setTimeout(resolve, kind.pause)))
-      talk.isLoading = false
+  async function showMoreReplies(comment: CommentRecord): Promise<void> {
+    const replyList = getReplyList(comment)
+    if (replyList.isLoading) return
+    const previousCount = Math.min(replyList.visibleCount, replyList.rows.length)
+    if (replyList.rows.length <= replyList.visibleCount)
+      await requestReplies(comment, {
+        pageNo: Math.floor(replyList.rows.length / replyList.pageSize) + 1,
+        pageSize: replyList.pageSize,
+      })
+    else if (options.showMoreDelay) {
+      replyList.isLoading = true
+      await new Promise((resolve) => timers.add(setTimeout(resolve, options.showMoreDelay)))
+      replyList.isLoading = false
     }
-    talk.shown = Math.max(talk.shown, before + STEP)
+    replyList.visibleCount = Math.max(replyList.visibleCount, previousCount + REPLIES_PER_STEP)
   }
 
-  /** Whoever has just replied sees the whole talk; it is asked for with the new number of replies. */
-  const reveal = (comment: CommentRecord) => void Object.assign(talkOf(comment), { size: 50, shown: Infinity })
+  /**
+   * Shows all replies to a comment after the user has replied to it. They are loaded when the number of replies
+   * changes.
+   */
+  const showAllReplies = (comment: CommentRecord) =>
+    void Object.assign(getReplyList(comment), { pageSize: 50, visibleCount: Infinity })
 
-  function change(comment: CommentRecord, id: Id, changes: Partial<CommentRecord>) {
-    const talk = talkOf(comment)
-    talk.rows = talk.rows.map((row) => (String(row.id) === String(id) ? { ...row, ...changes } : row))
+  function changeReply(comment: CommentRecord, id: Id, changes: Partial<CommentRecord>) {
+    const replyList = getReplyList(comment)
+    replyList.rows = replyList.rows.map((row) => (String(row.id) === String(id) ? { ...row, ...changes } : row))
   }
-  function remove(comment: CommentRecord, id: Id) {
-    const talk = talkOf(comment)
-    talk.rows = talk.rows.filter((row) => String(row.id) !== String(id))
+  function removeReply(comment: CommentRecord, id: Id) {
+    const replyList = getReplyList(comment)
+    replyList.rows = replyList.rows.filter((row) => String(row.id) !== String(id))
   }
 
-  return { talkOf, shownReplies, hiddenCount, showMore, reveal, reload, change, remove }
+  return {
+    getReplyList,
+    getVisibleReplies,
+    countHiddenReplies,
+    showMoreReplies,
+    showAllReplies,
+    reloadReplies,
+    changeReply,
+    removeReply,
+  }
 }

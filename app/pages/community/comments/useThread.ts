@@ -15,134 +15,136 @@ import { isMe, isSameId, type Id } from '../../../data/community/person'
 import { setCommentLiked } from '../../../data/community/reaction'
 import { showActionSheet, showToast, useAskUser } from '../../../shell/overlays'
 import { copyText } from '../../../shell/system'
-import type { ThreadKind } from './kinds'
-import { countReplies, useReplies } from './useReplies'
+import type { ThreadOptions } from './kinds'
+import { getReplyCount, useReplies } from './useReplies'
 
-const LONGEST = 500
+const MAX_LENGTH = 500
 
-/** A comment, or a reply under one. */
-interface Place {
+/** A comment, or a reply to a comment. */
+interface ThreadItem {
   row: CommentRecord
-  /** Of a reply: the comment above it. */
-  above?: CommentRecord
+  /** The comment to which a reply belongs. */
+  parent?: CommentRecord
 }
 
-export const isLiked = ({ isLiked, likedStatus }: CommentRecord): boolean => isLiked ?? likedStatus === 1
+export const isCommentLiked = ({ isLiked, likedStatus }: CommentRecord): boolean => isLiked ?? likedStatus === 1
 
-/** What readers say to a post, and the reader's own part in it. */
-export function useThread(
+/** Loads the comments on a post and their replies. Lets the user write, like and delete them. */
+export function useCommentThread(
   postId: Id,
-  kind: ThreadKind,
-  deeds: ReturnType<typeof useOperations>,
-  /** So many more, or fewer, have been said. */
-  counted: (change: number) => void,
+  options: ThreadOptions,
+  operations: ReturnType<typeof useOperations>,
+  /** Changes the number of comments that the page shows. `change` is negative after a deletion. */
+  changeCommentCount: (change: number) => void,
 ) {
   const askUser = useAskUser()
-  const order = ref<CommentSorting>('time')
-  const comments = usePagedList<CommentRecord>((page) => listComments(postId, page, order.value), {
-    pageSize: kind.pageSize,
-    dependsOn: () => order.value,
+  const sorting = ref<CommentSorting>('time')
+  const comments = usePagedList<CommentRecord>((page) => listComments(postId, page, sorting.value), {
+    pageSize: options.pageSize,
+    dependsOn: () => sorting.value,
   })
-  const replies = useReplies(comments, order, kind)
+  const replies = useReplies(comments, sorting, options)
 
-  function change({ row, above }: Place, changes: Partial<CommentRecord>) {
-    if (above) replies.change(above, row.id, changes)
+  function changeItem({ row, parent }: ThreadItem, changes: Partial<CommentRecord>) {
+    if (parent) replies.changeReply(parent, row.id, changes)
     else comments.change(row.id, changes)
   }
 
-  const like = (place: Place) =>
-    deeds.run(`like ${place.row.id}`, async () => {
-      const { id, commentUserId, likeCount = 0 } = place.row
-      const becomes = !isLiked(place.row)
-      const call = () => setCommentLiked({ id, authorId: commentUserId }, becomes)
-      if (await sendOrShowError(call, { failed: '操作失败，请重试', refused: '操作失败' })) {
-        const likes = Math.max(0, likeCount + (becomes ? 1 : -1))
-        return change(place, { isLiked: becomes, likedStatus: Number(becomes), likeCount: likes })
+  const toggleLike = (item: ThreadItem) =>
+    operations.run(`like ${item.row.id}`, async () => {
+      const { id, commentUserId, likeCount = 0 } = item.row
+      const willBeLiked = !isCommentLiked(item.row)
+      const sendLike = () => setCommentLiked({ id, authorId: commentUserId }, willBeLiked)
+      if (await sendOrShowError(sendLike, { failed: '操作失败，请重试', refused: '操作失败' })) {
+        const likes = Math.max(0, likeCount + (willBeLiked ? 1 : -1))
+        return changeItem(item, { isLiked: willBeLiked, likedStatus: Number(willBeLiked), likeCount: likes })
       }
-      // Perhaps only the answer was lost: the next tap would take the like away again.
-      if (place.above) void replies.reload(place.above)
+      // Perhaps only the reply was lost and the like was stored. Then another tap would remove it again, so load the
+      // current state.
+      if (item.parent) void replies.reloadReplies(item.parent)
       else void comments.refresh()
     })
 
-  // ---- What can be done with a row that is held --------------------------------------------------------------------
+  // ---- The menu of a comment ----------------------------------------------------------------------------------------
 
-  async function remove({ row, above }: Place) {
-    const content = `确定要删除这条${above && kind.offersDeletion === 'own' ? '回复' : '评论'}吗？`
-    const deed = () => deleteComment(row.id)
+  async function confirmAndDelete({ row, parent }: ThreadItem) {
+    const content = `确定要删除这条${parent && options.deletableComments === 'own' ? '回复' : '评论'}吗？`
+    const operation = () => deleteComment(row.id)
     const texts = { failed: '删除失败，请重试', refused: '删除失败' }
-    if (!(await askUser({ title: '提示', content, theme: 'error', confirmText: '删除', operation: deed, ...texts })))
-      return
+    if (!(await askUser({ title: '提示', content, theme: 'error', confirmText: '删除', operation, ...texts }))) return
     showToast({ title: '删除成功', icon: 'success' })
-    counted(above ? -1 : -1 - countReplies(row))
-    if (!above) return comments.remove(row.id)
-    replies.remove(above, row.id)
-    comments.change(above.id, { childCommentCount: Math.max(0, countReplies(above) - 1) })
+    changeCommentCount(parent ? -1 : -1 - getReplyCount(row))
+    if (!parent) return comments.remove(row.id)
+    replies.removeReply(parent, row.id)
+    comments.change(parent.id, { childCommentCount: Math.max(0, getReplyCount(parent) - 1) })
   }
 
-  async function showMenu(place: Place) {
-    const mayDelete = kind.offersDeletion === 'all' || isMe(place.row.commentUserId)
+  async function showMenu(item: ThreadItem) {
+    const mayDelete = options.deletableComments === 'all' || isMe(item.row.commentUserId)
     const choice = await showActionSheet([
       { text: '复制', icon: 'ri:file-copy-line' },
       ...(mayDelete ? [{ text: '删除', icon: 'ri:delete-bin-line', danger: true }] : []),
     ])
-    if (choice === 1) return remove(place)
+    if (choice === 1) return confirmAndDelete(item)
     if (choice !== 0) return
-    await copyText(place.row.commentContent ?? '')
-    showToast({ title: kind.copied, icon: 'success' })
+    await copyText(item.row.commentContent ?? '')
+    showToast({ title: options.copiedText, icon: 'success' })
   }
 
-  // ---- Writing -----------------------------------------------------------------------------------------------------
+  // ---- Writing ------------------------------------------------------------------------------------------------------
 
-  const target = ref<(ReplyTarget & { name: string }) | null>(null)
-  // Words for one person do not turn into words for all.
+  const replyTarget = ref<(ReplyTarget & { name: string }) | null>(null)
+  // Each recipient has a draft of their own, so that a reply doesn't become a comment for everybody.
   const text = useTextDraft(
-    () => `comment_${postId}_${target.value ? `${target.value.topLevelId}_${target.value.userId}` : ''}`,
+    () => `comment_${postId}_${replyTarget.value ? `${replyTarget.value.topLevelId}_${replyTarget.value.userId}` : ''}`,
   )
 
-  /** Nobody to answer, or whom; what is on its way goes to whom it was written. */
-  const address = (to: typeof target.value) => void (deeds.isRunning('comment') || (target.value = to))
-  const answer = ({ row, above = row }: Place) =>
-    address({ topLevelId: above.id, userId: row.commentUserId, name: row.commentUserName || '匿名用户' })
+  /** Sets to whom the next text replies, or null for a new comment. Does nothing while a text is being sent. */
+  const setReplyTarget = (target: typeof replyTarget.value) =>
+    void (operations.isRunning('comment') || (replyTarget.value = target))
+  const startReply = ({ row, parent = row }: ThreadItem) =>
+    setReplyTarget({ topLevelId: parent.id, userId: row.commentUserId, name: row.commentUserName || '匿名用户' })
 
-  /** `sent` hears of what has been said, and whether to all. */
-  function send(sent: (toAll: boolean) => void = () => {}) {
-    // Within the deed: the field that the first of two quick taps has emptied is no mistake of the user's.
-    return deeds.run('comment', async () => {
+  /** Sends the text as a comment or a reply. Then calls `onSent`, with true for a comment. */
+  function sendComment(onSent: (isTopLevel: boolean) => void = () => {}) {
+    // This check must be inside the operation. Otherwise the second tap of a double tap would find the field empty and
+    // show this toast.
+    return operations.run('comment', async () => {
       const content = text.value.trim()
-      const to = target.value
+      const target = replyTarget.value
       if (!content) return showToast({ title: '请输入评论内容' })
-      const texts = { failed: kind.failed, refused: to ? '回复失败' : '评论失败' }
-      if (!(await sendOrShowError(() => addComment(postId, content, to), texts))) return
+      const texts = { failed: options.failed, refused: target ? '回复失败' : '评论失败' }
+      if (!(await sendOrShowError(() => addComment(postId, content, target), texts))) return
       text.value = ''
-      target.value = null
-      counted(1)
-      sent(!to)
-      showToast({ title: to ? '回复成功' : '评论成功', icon: 'success' })
+      replyTarget.value = null
+      changeCommentCount(1)
+      onSent(!target)
+      showToast({ title: target ? '回复成功' : '评论成功', icon: 'success' })
 
-      const above = to && comments.items.value.find(({ id }) => isSameId(id, to.topLevelId))
-      if (above) {
-        replies.reveal(above)
-        comments.change(above.id, { childCommentCount: countReplies(above) + 1 })
-        // Whoever writes sees it: among the most liked ones a new comment stands last.
-      } else if (order.value !== 'time') order.value = 'time'
+      const parent = target && comments.items.value.find(({ id }) => isSameId(id, target.topLevelId))
+      if (parent) {
+        replies.showAllReplies(parent)
+        comments.change(parent.id, { childCommentCount: getReplyCount(parent) + 1 })
+        // Sorts by time, so that the user sees their comment. By likes it would be the last one.
+      } else if (sorting.value !== 'time') sorting.value = 'time'
       else void comments.refresh()
     })
   }
 
   return {
-    kind,
-    order,
+    options,
+    sorting,
     comments,
     replies,
-    deeds,
-    like,
+    operations,
+    toggleLike,
     showMenu,
-    target,
+    replyTarget,
     text,
-    address,
-    answer,
-    send,
-    longest: LONGEST,
+    setReplyTarget,
+    startReply,
+    sendComment,
+    maxLength: MAX_LENGTH,
   }
 }
-export type Thread = ReturnType<typeof useThread>
+export type Thread = ReturnType<typeof useCommentThread>

@@ -16,16 +16,16 @@ import { ENTITY } from '../../../data/general/codes'
 import { createResponseCacheByKey } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
 
-const FAILED = { failed: '操作失败，请重试', refused: '操作失败' }
-const HEARTS = { liked: '❤️', unliked: '取消点赞' }
+const ERROR_TEXTS = { failed: '操作失败，请重试', refused: '操作失败' }
+const LIKE_TOASTS = { liked: '❤️', unliked: '取消点赞' }
 
-export const authorOf = ({ userId, creator }: AnswerRecord) => userId || creator
-const after = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdded ? 1 : -1))
+export const getAuthorId = ({ userId, creator }: AnswerRecord) => userId || creator
+const changeCount = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdded ? 1 : -1))
 
-/** A question with its answers, and what the reader does to them. */
-export function useQuestion(id: string, obstacle: () => string) {
+/** Loads a question and its answers. Lets the user like them, and choose the best answer to their own question. */
+export function useDiscussion(id: string, getBlockReason: () => string) {
   const askUser = useAskUser()
-  const deeds = useOperations(obstacle)
+  const operations = useOperations(getBlockReason)
   const question = useRecord<QuestionRecord>(() => getQuestion(id), {
     cache: createResponseCacheByKey('community_questions', () => id),
   })
@@ -37,20 +37,23 @@ export function useQuestion(id: string, obstacle: () => string) {
 
   const isMine = computed(() => isMe(question.data.value?.creator))
 
-  // ---- Which answer is the right one -------------------------------------------------------------------------------
+  // ---- The best answer ----------------------------------------------------------------------------------------------
 
-  const bestId = computed(() => question.data.value?.bestAnswerId || null)
-  const best = computed(() => answers.items.value.find((one) => isSameId(one.id, bestId.value)))
-  const order = ref<'time' | 'like'>('time')
-  const others = computed(() => {
-    const list = answers.items.value.filter((one) => one !== best.value)
-    return order.value === 'time' ? list : list.sort((a, b) => (b.likeCount ?? 0) - (a.likeCount ?? 0))
+  const bestAnswerId = computed(() => question.data.value?.bestAnswerId || null)
+  const bestAnswer = computed(() => answers.items.value.find((answer) => isSameId(answer.id, bestAnswerId.value)))
+  const sorting = ref<'time' | 'like'>('time')
+  const otherAnswers = computed(() => {
+    const list = answers.items.value.filter((answer) => answer !== bestAnswer.value)
+    return sorting.value === 'time' ? list : list.sort((a, b) => (b.likeCount ?? 0) - (a.likeCount ?? 0))
   })
 
-  /** Shows the asker the page as others would see it; the backend hears nothing of it. */
-  function toggleStatus() {
+  /**
+   * Shows the user's own question as solved or as open, so that they can see both versions of the page. The backend is
+   * not informed, so the real state returns when the question is loaded again.
+   */
+  function toggleSolved() {
     const first = answers.items.value[0]
-    if (bestId.value) {
+    if (bestAnswerId.value) {
       question.change({ bestAnswerId: null })
       showToast({ title: '已切换为待解决状态' })
     } else if (first) {
@@ -59,8 +62,8 @@ export function useQuestion(id: string, obstacle: () => string) {
     } else showToast({ title: '暂无回答，无法标记为已解决' })
   }
 
-  async function accept(answer: AnswerRecord) {
-    if (!deeds.ensureAllowed()) return
+  async function acceptAsBest(answer: AnswerRecord) {
+    if (!operations.ensureAllowed()) return
     const isAccepted = await askUser({
       title: '采纳答案',
       content: '确定要采纳此答案为最佳答案吗？',
@@ -74,63 +77,63 @@ export function useQuestion(id: string, obstacle: () => string) {
     void refresh()
   }
 
-  // ---- Likes and dislikes ------------------------------------------------------------------------------------------
+  // ---- Likes and dislikes -------------------------------------------------------------------------------------------
 
   const likeQuestion = () =>
-    deeds.run('question', async () => {
+    operations.run('question', async () => {
       const { creator, likedStatus, likeCount } = question.data.value!
-      const becomes = likedStatus !== 1
-      const call = () => setLiked(ENTITY.QUESTION, { id, authorId: creator }, becomes)
-      if (!(await sendOrShowError(call, FAILED))) return
-      question.change({ likedStatus: Number(becomes), likeCount: after(likeCount, becomes) })
-      showToast({ title: becomes ? HEARTS.liked : HEARTS.unliked })
+      const willBeLiked = likedStatus !== 1
+      const sendLike = () => setLiked(ENTITY.QUESTION, { id, authorId: creator }, willBeLiked)
+      if (!(await sendOrShowError(sendLike, ERROR_TEXTS))) return
+      question.change({ likedStatus: Number(willBeLiked), likeCount: changeCount(likeCount, willBeLiked) })
+      showToast({ title: willBeLiked ? LIKE_TOASTS.liked : LIKE_TOASTS.unliked })
       void refresh()
     })
 
   const likeAnswer = (answer: AnswerRecord) =>
-    deeds.run(`like ${answer.id}`, async () => {
-      const becomes = answer.likedStatus !== 1
-      const call = () => setLiked(ENTITY.ANSWER, { id: answer.id, authorId: authorOf(answer) }, becomes)
-      if (!(await sendOrShowError(call, FAILED))) return
-      const wasDisliked = becomes && answer.dislikedStatus === 1
+    operations.run(`like ${answer.id}`, async () => {
+      const willBeLiked = answer.likedStatus !== 1
+      const sendLike = () => setLiked(ENTITY.ANSWER, { id: answer.id, authorId: getAuthorId(answer) }, willBeLiked)
+      if (!(await sendOrShowError(sendLike, ERROR_TEXTS))) return
+      const wasDisliked = willBeLiked && answer.dislikedStatus === 1
       answers.change(answer.id, {
-        likedStatus: Number(becomes),
-        likeCount: after(answer.likeCount, becomes),
-        ...(wasDisliked && { dislikedStatus: 0, dislikeCount: after(answer.dislikeCount, false) }),
+        likedStatus: Number(willBeLiked),
+        likeCount: changeCount(answer.likeCount, willBeLiked),
+        ...(wasDisliked && { dislikedStatus: 0, dislikeCount: changeCount(answer.dislikeCount, false) }),
       })
-      showToast({ title: becomes ? HEARTS.liked : HEARTS.unliked })
+      showToast({ title: willBeLiked ? LIKE_TOASTS.liked : LIKE_TOASTS.unliked })
       void answers.refresh()
     })
 
   const dislikeAnswer = (answer: AnswerRecord) =>
-    deeds.run(`dislike ${answer.id}`, async () => {
-      const becomes = answer.dislikedStatus !== 1
-      const call = () => setAnswerDisliked({ id: answer.id, authorId: authorOf(answer) }, becomes)
-      if (!(await sendOrShowError(call, FAILED))) return
-      const wasLiked = becomes && answer.likedStatus === 1
+    operations.run(`dislike ${answer.id}`, async () => {
+      const willBeDisliked = answer.dislikedStatus !== 1
+      const sendDislike = () => setAnswerDisliked({ id: answer.id, authorId: getAuthorId(answer) }, willBeDisliked)
+      if (!(await sendOrShowError(sendDislike, ERROR_TEXTS))) return
+      const wasLiked = willBeDisliked && answer.likedStatus === 1
       answers.change(answer.id, {
-        dislikedStatus: Number(becomes),
-        dislikeCount: after(answer.dislikeCount, becomes),
-        ...(wasLiked && { likedStatus: 0, likeCount: after(answer.likeCount, false) }),
+        dislikedStatus: Number(willBeDisliked),
+        dislikeCount: changeCount(answer.dislikeCount, willBeDisliked),
+        ...(wasLiked && { likedStatus: 0, likeCount: changeCount(answer.likeCount, false) }),
       })
-      showToast({ title: becomes ? '已点踩' : '取消点踩' })
+      showToast({ title: willBeDisliked ? '已点踩' : '取消点踩' })
     })
 
   return {
-    deeds,
+    operations,
     question,
     answers,
     refresh,
     isMine,
-    bestId,
-    best,
-    order,
-    others,
-    toggleStatus,
-    accept,
+    bestAnswerId,
+    bestAnswer,
+    sorting,
+    otherAnswers,
+    toggleSolved,
+    acceptAsBest,
     likeQuestion,
     likeAnswer,
     dislikeAnswer,
   }
 }
-export type Question = ReturnType<typeof useQuestion>
+export type Discussion = ReturnType<typeof useDiscussion>

@@ -1,34 +1,36 @@
 import { LIFE } from '../../../data/general/codes'
 import type { CategoryRecord, PetRecord, VarietyRecord } from '../../../data/pets/pet'
-import type { PetAnswers } from '../usePetForm'
+import type { PetFieldValues } from '../usePetForm'
 
-/** What the user has told of a new pet so far. The phone keeps it until the pet is there. */
+/** What the user has entered for a new pet. Stored on the phone until the pet is created. */
 export interface PetDraft {
   type: PetRecord['type']
   category: CategoryRecord | null
   breed: VarietyRecord | null
   name: string
   avatar: string
-  /** The photo, until the backend has it. */
+  /** The path of the chosen photo on the phone. After the upload, `avatar` is its address. */
   photo: string
+  /** Whether the backend draws a cartoon picture of the pet. */
   isCartoon: 0 | 1
   feature: string
-  /** To the questions of its category. */
-  answers: PetAnswers | null
-  home: HomeDraft
+  /** The values of the additional fields that the category has. */
+  answers: PetFieldValues | null
+  /** The space in which the pet will live. */
+  home: SpaceDraft
 }
 
-/** Where the pet is to live: in a space that is there, or in one that is made for it. */
-interface HomeDraft {
+/** The space for a new pet. It is an existing one, or a new one that is created together with the pet. */
+interface SpaceDraft {
   mode: 'select' | 'create'
   spaceId: number | null
   templateId: number | null
   spaceName: string
-  /** The space that an earlier try made before it failed, and the breed that it was made for. */
+  /** The space that was already created when creating the pet failed, and the breed of that pet. */
   made?: { id: number; breedId: number }
 }
 
-export const newPetDraft = (): PetDraft => ({
+export const createPetDraft = (): PetDraft => ({
   type: LIFE.ANIMAL,
   category: null,
   breed: null,

@@ -6,23 +6,28 @@ import { hasSucceeded } from '../../../services/reply'
 import { createResponseCache } from '../../../services/response-cache'
 import type { PetDraft } from './pet-draft'
 
-interface Shelf {
-  /** Those that have come so far, of `total`. */
+/** The breeds of one category, as far as they are loaded. */
+interface CategoryBreeds {
   breeds: VarietyRecord[]
+  /** The number of breeds that the category has, including those that are not loaded yet. */
   total: number
   isLoading: boolean
-  /** The last ones did not come. */
+  /** Whether the last request has failed. */
   hasFailed: boolean
 }
-const PAGE = 100
+const PAGE_SIZE = 100
 
-/** All breeds of animals or of plants by category, and the one that the user chooses. */
-export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
+/**
+ * Loads the breeds of animals or plants by category. The user can search them and select one, which is stored in the
+ * draft.
+ */
+export function useBreedList(draft: PetDraft, spaceTemplateId?: number) {
   const keyword = ref('')
-  /** Categories that the user has opened; and folded, among those in which a search has found something. */
-  const opened = reactive(new Set(draft.category ? [draft.category.id] : []))
-  const folded = reactive(new Set<number>())
-  const shelves = reactive(new Map<number, Shelf>())
+  /** The ids of categories that the user has unfolded. */
+  const openCategories = reactive(new Set(draft.category ? [draft.category.id] : []))
+  /** The ids of categories that the user has folded among the results of a search, where all are unfolded at first. */
+  const collapsedCategories = reactive(new Set<number>())
+  const breedsByCategory = reactive(new Map<number, CategoryBreeds>())
 
   const categories = useRecord(
     () => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: draft.type, spaceTemplateId }),
@@ -32,63 +37,74 @@ export function useBreeds(draft: PetDraft, spaceTemplateId?: number) {
       failed: '加载分类失败',
     },
   )
-  const listed = computed(() => (categories.isKnown.value && categories.data.value?.list) || [])
+  const categoryList = computed(() => (categories.isKnown.value && categories.data.value?.list) || [])
 
-  /** Brings a category's next breeds. A search wants them all. */
-  async function load({ id }: CategoryRecord) {
-    const shelf = shelves.get(id) ?? { breeds: [], total: 0, isLoading: false, hasFailed: false }
-    if (shelf.isLoading || (shelf.breeds.length && shelf.breeds.length >= shelf.total)) return
-    let { breeds, total } = shelf
-    let isMore: boolean
+  /** Loads the next breeds of a category. During a search, loads all of them. */
+  async function loadBreeds({ id }: CategoryRecord) {
+    const loadedBreeds = breedsByCategory.get(id) ?? { breeds: [], total: 0, isLoading: false, hasFailed: false }
+    if (loadedBreeds.isLoading || (loadedBreeds.breeds.length && loadedBreeds.breeds.length >= loadedBreeds.total))
+      return
+    let { breeds, total } = loadedBreeds
+    let hasMore: boolean
     let hasFailed: boolean
     do {
-      shelves.set(id, { breeds, total, isLoading: true, hasFailed: false })
-      const page = { pageNo: Math.floor(breeds.length / PAGE) + 1, pageSize: PAGE }
+      breedsByCategory.set(id, { breeds, total, isLoading: true, hasFailed: false })
+      const page = { pageNo: Math.floor(breeds.length / PAGE_SIZE) + 1, pageSize: PAGE_SIZE }
       const reply = await getPetVarietyPage({ ...page, catatoryId: id, isAllStatus: true }).catch(() => null)
       hasFailed = !hasSucceeded(reply)
       const list = (!hasFailed && reply?.data?.list) || []
       breeds = [...breeds, ...list]
       if (list.length) total = reply?.data?.total ?? breeds.length
-      isMore = list.length === PAGE && breeds.length < total
-    } while (isMore && keyword.value)
-    shelves.set(id, { breeds, total, isLoading: false, hasFailed })
+      hasMore = list.length === PAGE_SIZE && breeds.length < total
+    } while (hasMore && keyword.value)
+    breedsByCategory.set(id, { breeds, total, isLoading: false, hasFailed })
   }
-  watch([listed, () => !keyword.value], ([all, isWhole]) => {
-    for (const one of all) if (!isWhole || !shelves.get(one.id)?.breeds.length) void load(one)
+  watch([categoryList, () => !keyword.value], ([allCategories, hasNoKeyword]) => {
+    for (const category of allCategories)
+      if (!hasNoKeyword || !breedsByCategory.get(category.id)?.breeds.length) void loadBreeds(category)
   })
 
+  /** The categories with their breeds. During a search, only those with matching breeds. */
   const groups = computed(() => {
-    const all = listed.value.map((one) => {
-      const shelf = shelves.get(one.id) ?? { breeds: [], total: 0, isLoading: true, hasFailed: false }
-      return { category: one, ...shelf, isOpen: opened.has(one.id) }
+    const allGroups = categoryList.value.map((category) => {
+      const loadedBreeds = breedsByCategory.get(category.id) ?? {
+        breeds: [],
+        total: 0,
+        isLoading: true,
+        hasFailed: false,
+      }
+      return { category, ...loadedBreeds, isOpen: openCategories.has(category.id) }
     })
-    if (!keyword.value) return all
-    return all
-      .map((group) => ({ ...group, breeds: group.breeds.filter((one) => isBreedMatch(keyword.value, one)) }))
+    if (!keyword.value) return allGroups
+    return allGroups
+      .map((group) => ({ ...group, breeds: group.breeds.filter((breed) => isBreedMatch(keyword.value, breed)) }))
       .filter(({ breeds }) => breeds.length)
-      .map((group) => ({ ...group, total: group.breeds.length, isOpen: !folded.has(group.category.id) }))
+      .map((group) => ({ ...group, total: group.breeds.length, isOpen: !collapsedCategories.has(group.category.id) }))
       .sort((a, b) => a.category.id - b.category.id)
   })
-  const isSearching = computed(() => !!keyword.value && listed.value.some(({ id }) => shelves.get(id)?.isLoading))
+  const isSearching = computed(
+    () => !!keyword.value && categoryList.value.some(({ id }) => breedsByCategory.get(id)?.isLoading),
+  )
 
-  function toggle(one: CategoryRecord) {
-    const turned = keyword.value ? folded : opened
-    if (!turned.delete(one.id)) turned.add(one.id)
-    if (!shelves.get(one.id)?.breeds.length) void load(one)
+  /** Folds or unfolds a category. */
+  function toggleCategory(category: CategoryRecord) {
+    const changedSet = keyword.value ? collapsedCategories : openCategories
+    if (!changedSet.delete(category.id)) changedSet.add(category.id)
+    if (!breedsByCategory.get(category.id)?.breeds.length) void loadBreeds(category)
   }
-  watch(keyword, () => folded.clear())
-  function choose(category: CategoryRecord, breed: VarietyRecord) {
-    // Another category asks other questions.
+  watch(keyword, () => collapsedCategories.clear())
+  function selectBreed(category: CategoryRecord, breed: VarietyRecord) {
+    // The additional fields depend on the category.
     if (category.id !== draft.category?.id) draft.answers = null
     Object.assign(draft, { category, breed })
-    opened.add(category.id)
+    openCategories.add(category.id)
   }
-  // A cat that nobody sees any more is no plant.
+  // Clears the selection when the user changes from animals to plants or back.
   watch(
     () => draft.type,
     () => Object.assign(draft, { category: null, breed: null, answers: null }),
   )
 
-  return { keyword, categories, groups, isSearching, toggle, load, choose }
+  return { keyword, categories, groups, isSearching, toggleCategory, loadBreeds, selectBreed }
 }
-export type Breeds = ReturnType<typeof useBreeds>
+export type BreedList = ReturnType<typeof useBreedList>

@@ -6,100 +6,141 @@ import { isGoneError, hasSucceeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import type { PetDraft } from './pet-draft'
 
-/** The space that the page was opened for, and its template. */
-export interface Opener {
+/** The space whose page has opened the form for a new pet, and the id of its template. */
+export interface InitialSpace {
   spaceId?: number
   spaceTemplateId?: number
 }
 
-interface Choices<Row> {
+/** The state of a list from `useRecord`. */
+interface LoadedRows<Row> {
   isKnown: Ref<boolean>
   data: Ref<Row[] | null>
 }
 
-/** What a new space is called until the user gives it another name. */
-export const homeNameFor = (nickname: string) => `${nickname}的小窝`
+/** Returns the name that a new space has until the user enters another one. */
+export const formatSpaceName = (petName: string) => `${petName}的小窝`
 
-/** Where a new pet is to live: in a space that is there, or in one that is made for it. */
-export function useNewHome(draft: PetDraft, opener: Opener, petData: () => Record<string, unknown>) {
+/**
+ * Lets the user choose an existing space for a new pet, or enter a new one. The choice is stored in the pet's draft.
+ */
+export function usePetSpaceChoice(
+  draft: PetDraft,
+  initialSpace: InitialSpace,
+  getTrackingData: () => Record<string, unknown>,
+) {
   const { mode, spaceId, templateId, spaceName } = toRefs(draft.home)
-  const made = toRef(draft.home, 'made')
-  const choice = () => draft.category?.id
-  const { spaceTemplateId } = opener
+  const createdSpace = toRef(draft.home, 'made')
+  const getCategoryId = () => draft.category?.id
+  const { spaceTemplateId } = initialSpace
   const spaces = useRecord(
-    () => (choice() ? listSpacesForPet({ pageNo: 1, pageSize: 100, catatoryId: choice()!, spaceTemplateId }) : null),
-    { dependsOn: choice },
+    () =>
+      getCategoryId()
+        ? listSpacesForPet({ pageNo: 1, pageSize: 100, catatoryId: getCategoryId()!, spaceTemplateId })
+        : null,
+    { dependsOn: getCategoryId },
   )
-  const templates = useRecord(() => (choice() ? listSpaceTemplates(choice()!) : null), { dependsOn: choice })
-  // From now on both are fetched as soon as there is a category, long before the user comes to them.
+  const templates = useRecord(() => (getCategoryId() ? listSpaceTemplates(getCategoryId()!) : null), {
+    dependsOn: getCategoryId,
+  })
+  // Both lists are needed in a later step. They are loaded as soon as the user has selected a category.
   void spaces.refresh()
   void templates.refresh()
 
-  /** What was chosen, as long as the present category has it. Where there is only one, nobody has to choose. */
-  function chosen<Row extends { id: number }>({ isKnown, data }: Choices<Row>, id: number | null): Row | null {
-    const all = (isKnown.value && data.value) || []
-    return (all.length === 1 ? all[0] : all.find((one) => one.id === id)) ?? null
+  /**
+   * Returns the row with an id if the current category has it. A single row is always selected, so that the user
+   * doesn't have to.
+   */
+  function findSelectedRow<Row extends { id: number }>(
+    { isKnown, data }: LoadedRows<Row>,
+    id: number | null,
+  ): Row | null {
+    const rows = (isKnown.value && data.value) || []
+    return (rows.length === 1 ? rows[0] : rows.find((row) => row.id === id)) ?? null
   }
-  const space = computed(() => chosen(spaces, spaceId.value))
-  const template = computed(() => chosen(templates, templateId.value))
+  const space = computed(() => findSelectedRow(spaces, spaceId.value))
+  const template = computed(() => findSelectedRow(templates, templateId.value))
 
-  /** The category for which there was no space, so that one has to be made. Another category may have some. */
-  let homeless: number | undefined
-  watch(spaces.data, (all) => {
-    if (!all) return
-    if (all.length && homeless && homeless !== choice()) {
+  /**
+   * The id of a category for which the user has no space, so that `mode` was changed to "create". If the user selects
+   * another category that has spaces, `mode` is changed back.
+   */
+  let categoryWithoutSpaces: number | undefined
+  watch(spaces.data, (loadedSpaces) => {
+    if (!loadedSpaces) return
+    if (loadedSpaces.length && categoryWithoutSpaces && categoryWithoutSpaces !== getCategoryId()) {
       mode.value = 'select'
-      homeless = undefined
+      categoryWithoutSpaces = undefined
     }
-    if (all.some(({ id }) => id === opener.spaceId)) spaceId.value ??= opener.spaceId!
-    if (all.length || mode.value === 'create') return
-    trackEventAsync('创建宠物无空间模版', petData())
+    if (loadedSpaces.some(({ id }) => id === initialSpace.spaceId)) spaceId.value ??= initialSpace.spaceId!
+    if (loadedSpaces.length || mode.value === 'create') return
+    trackEventAsync('创建宠物无空间模版', getTrackingData())
     mode.value = 'create'
-    homeless = choice()
+    categoryWithoutSpaces = getCategoryId()
   })
 
   watch(
     () => draft.name,
-    (name, before) => {
-      if (spaceName.value === homeNameFor(before)) spaceName.value = homeNameFor(name)
+    (name, previousName) => {
+      if (spaceName.value === formatSpaceName(previousName)) spaceName.value = formatSpaceName(name)
     },
   )
 
-  const isReady = computed(() =>
+  const isComplete = computed(() =>
     mode.value === 'select' ? !!space.value : !!template.value && !!spaceName.value.trim(),
   )
-  const missing = computed(() => {
+  /** Says what is missing if the choice is not complete. */
+  const errorMessage = computed(() => {
     if (mode.value === 'select') return '请选择一个已有空间'
     return spaceName.value.trim() ? '' : '请输入空间名称'
   })
 
   /**
-   * The space that an earlier try for this pet has made; none when anything else lives there by now. The pet itself
-   * may, if only the answer was lost.
+   * Returns the id of the space that an earlier attempt to create this pet has left. Returns undefined if another pet
+   * or a device is in it by now. The pet itself may be in it, if only the backend's reply was lost.
    */
-  async function findMade(): Promise<number | undefined> {
-    if (!made.value || made.value.breedId !== draft.breed!.id) return undefined
-    const { id } = made.value
-    const reply = await getSpaceDevices(id).catch((failure) => {
-      if (isGoneError(failure)) return null
-      throw failure
+  async function findReusableSpace(): Promise<number | undefined> {
+    if (!createdSpace.value || createdSpace.value.breedId !== draft.breed!.id) return undefined
+    const { id } = createdSpace.value
+    const reply = await getSpaceDevices(id).catch((error) => {
+      if (isGoneError(error)) return null
+      throw error
     })
     const isFree = hasSucceeded(reply) && reply.data?.every(({ objectName }) => objectName === draft.name.trim())
     return isFree ? id : undefined
   }
 
-  /** The id of the chosen space, which is made now if it has to be; none when the backend refuses, and has said why. */
-  async function provide(): Promise<number | undefined> {
+  /**
+   * Returns the id of the selected space, and creates the space first if it is a new one. Returns undefined if the
+   * backend refuses that. The user has then seen an error message.
+   */
+  async function getOrCreateSpace(): Promise<number | undefined> {
     if (mode.value === 'select') return space.value!.id
-    const wishes = { name: spaceName.value.trim(), catatoryId: choice()!, spaceTemplateId: template.value!.id }
-    const id = await findMade()
-    if (id) return hasSucceeded(await updateSpace({ id, ...wishes })) ? id : undefined
-    const reply = await createSpace(wishes)
+    const spaceFields = {
+      name: spaceName.value.trim(),
+      catatoryId: getCategoryId()!,
+      spaceTemplateId: template.value!.id,
+    }
+    const id = await findReusableSpace()
+    if (id) return hasSucceeded(await updateSpace({ id, ...spaceFields })) ? id : undefined
+    const reply = await createSpace(spaceFields)
     if (!hasSucceeded(reply)) return undefined
-    made.value = { id: reply.data!, breedId: draft.breed!.id }
+    createdSpace.value = { id: reply.data!, breedId: draft.breed!.id }
     return reply.data
   }
 
-  return { mode, spaces, templates, spaceId, space, templateId, template, spaceName, isReady, missing, provide }
+  return {
+    mode,
+    spaces,
+    templates,
+    spaceId,
+    space,
+    templateId,
+    template,
+    spaceName,
+    isComplete,
+    errorMessage,
+    getOrCreateSpace,
+  }
 }
-export type NewHome = ReturnType<typeof useNewHome>
+export type PetSpaceChoice = ReturnType<typeof usePetSpaceChoice>

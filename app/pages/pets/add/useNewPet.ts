@@ -8,80 +8,91 @@ import { emit } from '../../../services/events'
 import { overlays, showLoading, showToast, useAskUser } from '../../../shell/overlays'
 import { usePage } from '../../../shell/page'
 import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
-import type { NewHome } from './useNewHome'
+import type { PetSpaceChoice } from './useNewHome'
 
-const LIST = '/pagesD/pet/pet-info/pet-info'
-const FAILED = '创建失败，请稍后重试'
+const PET_LIST_PAGE = '/pagesD/pet/pet-info/pet-info'
+const DEFAULT_ERROR = '创建失败，请稍后重试'
 
-/** Puts a pet into a space. True when it lives there, also when the answer was lost. */
-async function settle(petId: number, spaceId: number): Promise<boolean> {
+/**
+ * Moves a pet to a space. Returns whether the pet is there, which is also true if only the backend's reply was lost.
+ */
+async function addPetToSpace(petId: number, spaceId: number): Promise<boolean> {
   if (await movePetToSpace(spaceId, petId).then(hasSucceeded, () => false)) return true
   const pet = await getPet(petId).catch(() => null)
   return String(pet?.data?.spaceId) === String(spaceId)
 }
 
-/** The last step: makes the pet and puts it into its space. */
-export function useNewPet(picture: PictureUpload, home: NewHome, petData: () => Record<string, unknown>) {
+/** Creates a new pet and moves it to the space that the user has chosen. */
+export function usePetCreation(
+  picture: PictureUpload,
+  spaceChoice: PetSpaceChoice,
+  getTrackingData: () => Record<string, unknown>,
+) {
   const page = usePage()!
   const askUser = useAskUser()
 
-  /** Null when the backend refused the space, and has said why. */
-  async function create(petWithAvatar: () => Omit<NewPet, 'spaceId'>) {
-    // A pet can do without a picture that does not get through.
+  /** Returns null if the backend has refused to create the space. The user has then seen an error message. */
+  async function createPetInSpace(buildPet: () => Omit<NewPet, 'spaceId'>) {
+    // If the photo can't be uploaded, the pet is created without it.
     const hasPicture = await picture.finishUpload()
-    const pet = petWithAvatar()
-    const data = { ...petData(), has_avatar: !!pet.avatar }
+    const pet = buildPet()
+    const data = { ...getTrackingData(), has_avatar: !!pet.avatar }
     trackEventAsync('开始创建宠物', data)
-    const spaceId = await home.provide()
+    const spaceId = await spaceChoice.getOrCreateSpace()
     if (!spaceId) return null
     const reply = await createPet({ ...pet, spaceId })
     trackEventAsync(hasSucceeded(reply) ? '创建宠物成功' : '创建宠物失败', data)
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, '创建宠物失败'))
-    const isAtHome = await settle(reply.data!, spaceId)
-    return { name: pet.name, isAtHome, hasPicture }
+    const isInSpace = await addPetToSpace(reply.data!, spaceId)
+    return { name: pet.name, isInSpace, hasPicture }
   }
 
-  /** What the user reads before the page goes. */
-  function homeText(isAtHome: boolean) {
-    const name = home.mode.value === 'select' ? home.space.value?.name : home.spaceName.value.trim()
-    if (!isAtHome) return `还没有放进空间"${name}"，可以在空间里添加。`
-    return home.mode.value === 'select' ? `已关联到空间"${name}"！` : `空间"${name}"已创建！`
+  /** Returns a text that tells the user whether the new pet is in the chosen space. */
+  function formatSpaceMessage(isInSpace: boolean) {
+    const spaceName =
+      spaceChoice.mode.value === 'select' ? spaceChoice.space.value?.name : spaceChoice.spaceName.value.trim()
+    if (!isInSpace) return `还没有放进空间"${spaceName}"，可以在空间里添加。`
+    return spaceChoice.mode.value === 'select' ? `已关联到空间"${spaceName}"！` : `空间"${spaceName}"已创建！`
   }
 
-  async function leave() {
-    const below = pageStack[pageStack.indexOf(page) - 1]
-    if (below?.route.includes('pet-info')) await closePage(page)
-    else await redirectTo(LIST)
+  /** Returns to the list of pets if it is the previous page. Otherwise opens the list. */
+  async function openPetList() {
+    const previousPage = pageStack[pageStack.indexOf(page) - 1]
+    if (previousPage?.route.includes('pet-info')) await closePage(page)
+    else await redirectTo(PET_LIST_PAGE)
     emit('refreshPetList')
   }
 
-  /** True once the pet is there. After a failure everything stays as it was, to be tried again. */
-  async function add(petWithAvatar: () => Omit<NewPet, 'spaceId'>): Promise<boolean> {
+  /**
+   * Creates the pet and shows a dialog with the result. Returns whether the pet was created. `buildPet` is called after
+   * the photo was uploaded, because the pet contains its address.
+   */
+  async function addPet(buildPet: () => Omit<NewPet, 'spaceId'>): Promise<boolean> {
     const endLoading = showLoading('正在创建...')
     try {
-      const added = await create(petWithAvatar)
-      if (!added) {
-        // The client says why, but not twice in a short time.
-        if (!overlays.toast) showToast({ title: FAILED })
+      const createdPet = await createPetInSpace(buildPet)
+      if (!createdPet) {
+        // `request` shows no error toast within 30 seconds after another one. The user would see nothing then.
+        if (!overlays.toast) showToast({ title: DEFAULT_ERROR })
         return false
       }
-      const pictureText = added.hasPicture ? '' : PICTURE_MISSING
-      const content = `${added.name}已经成功加入你的家庭！\n${homeText(added.isAtHome)}${pictureText}`
+      const pictureText = createdPet.hasPicture ? '' : PICTURE_MISSING
+      const content = `${createdPet.name}已经成功加入你的家庭！\n${formatSpaceMessage(createdPet.isInSpace)}${pictureText}`
       void askUser({
         title: '添加成功',
         content,
         icon: 'ri:checkbox-circle-line',
         theme: 'success',
         showCancel: false,
-      }).then(leave)
+      }).then(openPetList)
       return true
-    } catch (failure) {
-      const content = getErrorOrOfflineMessage(failure, FAILED)
+    } catch (error) {
+      const content = getErrorOrOfflineMessage(error, DEFAULT_ERROR)
       void askUser({ title: '添加失败', content, icon: 'ri:error-warning-line', theme: 'warning', showCancel: false })
       return false
     } finally {
       endLoading()
     }
   }
-  return { add }
+  return { addPet }
 }

@@ -5,15 +5,15 @@ import { mountPage, tapButton, unmountAll } from '../../../testing/mount'
 import EditPetPage from './EditPetPage.vue'
 
 const pet = { id: 7, name: '年糕', type: 1, catatoryId: 5, varietyId: 501, fields: { coat: '橘色', food: '鸡肉' } }
-const form = ['coat', 'food'].map((field) => ({ fieldCode: field, fieldName: field, dataType: 'STRING' }))
+const fieldDefinitions = ['coat', 'food'].map((field) => ({ fieldCode: field, fieldName: field, dataType: 'STRING' }))
 
-/** The pet comes when `answer` is called. */
-function open() {
+/** Opens the page. The backend returns the pet when `answer` is called. */
+function openEditPage() {
   let answer!: (pet: unknown) => void
   const get = vi.fn(() => new Promise((resolve) => (answer = (data) => resolve({ code: 0, data }))))
   const calls = stubBackend({
     'GET /app-api/pet/pet/get': get,
-    'GET /app-api/pet/pet/form-field': { code: 0, data: form },
+    'GET /app-api/pet/pet/form-field': { code: 0, data: fieldDefinitions },
     'GET /app-api/pet/catatory/page': { code: 0, data: { list: [], total: 0 } },
     'GET /app-api/pet/variety/page': { code: 0, data: { list: [], total: 0 } },
     'PUT /app-api/pet/pet/update': { code: 0 },
@@ -22,21 +22,22 @@ function open() {
   return { calls, get, answer: (data: unknown) => answer(data) }
 }
 
-const filledIn = () => [...document.querySelectorAll<HTMLInputElement>('input[maxlength]')].map(({ value }) => value)
-const isFilledIn = (...values: string[]) => vi.waitFor(() => expect(filledIn()).toEqual(values))
-function type(place: number, text: string) {
-  const field = document.querySelectorAll<HTMLInputElement>('input[maxlength]')[place]
+const getInputValues = () =>
+  [...document.querySelectorAll<HTMLInputElement>('input[maxlength]')].map(({ value }) => value)
+const waitForInputValues = (...values: string[]) => vi.waitFor(() => expect(getInputValues()).toEqual(values))
+function typeText(index: number, text: string) {
+  const field = document.querySelectorAll<HTMLInputElement>('input[maxlength]')[index]
   field.value = text
   field.dispatchEvent(new Event('input'))
 }
 
-test('who leaves right after "save" has saved all the same, over what another phone has changed meanwhile', async () => {
-  const { calls, get, answer } = open()
+test('saves the changes if the user leaves right after "save", and keeps changes from another phone', async () => {
+  const { calls, get, answer } = openEditPage()
   await vi.waitFor(() => expect(get).toHaveBeenCalled())
   answer(pet)
-  await isFilledIn('年糕', '橘色', '鸡肉')
-  type(0, '奶酪')
-  type(2, '三文鱼')
+  await waitForInputValues('年糕', '橘色', '鸡肉')
+  typeText(0, '奶酪')
+  typeText(2, '三文鱼')
   await tapButton('保存')
   await vi.waitFor(() => expect(get).toHaveBeenCalledTimes(2))
   unmountAll()
@@ -46,12 +47,12 @@ test('who leaves right after "save" has saved all the same, over what another ph
   expect(calls.at(-1)!.body).toMatchObject(changed)
 })
 
-test('a pet that the phone knows can be changed at once; what is newer comes in where nobody has typed', async () => {
+test('lets the user edit a cached pet at once, and later updates the fields that the user has not changed', async () => {
   createResponseCache('pet_7').set(pet)
-  createResponseCache('pet_form_5').set(form)
-  const { answer } = open()
-  await isFilledIn('年糕', '橘色', '鸡肉')
-  type(2, '三文鱼')
+  createResponseCache('pet_form_5').set(fieldDefinitions)
+  const { answer } = openEditPage()
+  await waitForInputValues('年糕', '橘色', '鸡肉')
+  typeText(2, '三文鱼')
   answer({ ...pet, name: '年年', fields: { food: '牛肉' } })
-  await isFilledIn('年年', '', '三文鱼')
+  await waitForInputValues('年年', '', '三文鱼')
 })

@@ -1,7 +1,8 @@
 import type { PetRecord } from '../../../data/pets/pet'
-import type { PetAnswers } from '../usePetForm'
+import type { PetFieldValues } from '../usePetForm'
 
-interface PetParts {
+/** The fields of a pet that the form always shows. */
+interface EditableFields {
   name: string
   catatoryId: number
   varietyId: number
@@ -9,16 +10,17 @@ interface PetParts {
   feature: string
 }
 
-/** A pet with what the user is changing of it. The phone keeps it until it is saved or given up. */
-export interface PetChanges extends PetParts {
-  /** A new photo, until the backend has it. */
+/** The values in the form for an existing pet. Stored on the phone until the user saves or discards the changes. */
+export interface PetChanges extends EditableFields {
+  /** The path of a new photo on the phone. After the upload, `avatar` is its address. */
   photo: string
-  answers: PetAnswers | null
-  /** The pet as the backend last told of it; null before it has. */
-  known: PetParts | null
+  /** The changed values of the additional fields, or null if none has changed. */
+  answers: PetFieldValues | null
+  /** The fields as the backend has last returned them. Null until then. */
+  known: EditableFields | null
 }
 
-export const noChanges = (): PetChanges => ({
+export const createPetChanges = (): PetChanges => ({
   name: '',
   catatoryId: 0,
   varietyId: 0,
@@ -29,26 +31,36 @@ export const noChanges = (): PetChanges => ({
   known: null,
 })
 
-const changedParts = (pet: PetChanges) =>
-  pet.known ? (Object.keys(pet.known) as (keyof PetParts)[]).filter((part) => pet[part] !== pet.known![part]) : []
+/** Returns the names of the fields that the user has changed. */
+const getChangedFields = (pet: PetChanges) =>
+  pet.known
+    ? (Object.keys(pet.known) as (keyof EditableFields)[]).filter((field) => pet[field] !== pet.known![field])
+    : []
 
-export const isChanged = (pet: PetChanges): boolean => !!(changedParts(pet).length || pet.photo || pet.answers)
+export const hasPetChanges = (pet: PetChanges): boolean => !!(getChangedFields(pet).length || pet.photo || pet.answers)
 
-/** What the record is to hold. */
-export const partsOf = ({ photo: _, answers: __, known: ___, ...parts }: PetChanges): PetParts => parts
+/** Returns the values that the backend stores, without those that only the form needs. */
+export const getEditableFields = ({ photo: _, answers: __, known: ___, ...fields }: PetChanges): EditableFields =>
+  fields
 
-/** Takes the newest record; what the user has changed of the pet stays. */
-export function takeOver(pet: PetChanges, record: PetRecord): void {
+/** Updates the form with the newest record of a pet. Fields that the user has changed keep the user's values. */
+export function mergeNewestPet(pet: PetChanges, record: PetRecord): void {
   const { name, catatoryId, varietyId, avatar, feature } = record
-  // The type sees to it that no part is left out: it would be stored as empty.
-  const known: PetParts = {
+  // With this type, TypeScript reports a missing field. It would be saved as empty.
+  const newestFields: EditableFields = {
     name,
     catatoryId,
     varietyId: varietyId ?? 0,
     avatar: avatar ?? '',
     feature: feature ?? '',
   }
-  const own: Partial<PetParts> = Object.fromEntries(changedParts(pet).map((part) => [part, pet[part]]))
-  const now: PetParts & Pick<PetChanges, 'known'> = { ...known, ...own, known }
-  Object.assign(pet, now)
+  const changedFields: Partial<EditableFields> = Object.fromEntries(
+    getChangedFields(pet).map((field) => [field, pet[field]]),
+  )
+  const mergedPet: EditableFields & Pick<PetChanges, 'known'> = {
+    ...newestFields,
+    ...changedFields,
+    known: newestFields,
+  }
+  Object.assign(pet, mergedPet)
 }

@@ -1,21 +1,21 @@
 import type { PetRecord } from '../../../data/pets/pet'
 import { formatDate, parseTime } from '../../../data/general/time-labels'
 
-/** The day of a date in any form that the backend has sent; nothing for what is no date. */
-const dayOf = (date: string | undefined) => (parseTime(date) ? formatDate(date) : undefined)
+/** Converts a stored date into the form YYYY-MM-DD. Returns undefined for an invalid date. */
+const toDay = (date: string | undefined) => (parseTime(date) ? formatDate(date) : undefined)
 
 /**
- * What a pet's record holds and the page does not show. It travels back with every change, or the backend would forget
- * it; some of it only for cats and dogs.
+ * Returns the fields of a pet that the form doesn't show. They must be sent with every change, because the backend
+ * would clear them otherwise. Some of them only exist for cats and dogs.
  */
-export function unseenParts(pet: PetRecord, category = ''): Partial<PetRecord> {
+export function getHiddenFields(pet: PetRecord, categoryName = ''): Partial<PetRecord> {
   const { sex, weight, isNeutered, foodBrand, creator } = pet
-  const always = { sex: sex || undefined, birthday: dayOf(pet.birthday), weight: Number(weight) || undefined }
-  if (!/[猫狗]/.test(category)) return always
+  const commonFields = { sex: sex || undefined, birthday: toDay(pet.birthday), weight: Number(weight) || undefined }
+  if (!/[猫狗]/.test(categoryName)) return commonFields
   return {
-    ...always,
+    ...commonFields,
     isNeutered: isNeutered ?? undefined,
-    neuteredDate: isNeutered === 1 ? dayOf(pet.neuteredDate) : undefined,
+    neuteredDate: isNeutered === 1 ? toDay(pet.neuteredDate) : undefined,
     foodBrand: foodBrand?.trim() || undefined,
     creator: creator ? String(creator).trim() : undefined,
   }

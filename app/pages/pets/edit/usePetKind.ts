@@ -4,44 +4,50 @@ import { useRecord } from '../../../composables/useRecord'
 import { getPetCategoryPage, getPetVarietyPage, type PetRecord, type VarietyRecord } from '../../../data/pets/pet'
 import type { PetChanges } from './pet-changes'
 
-type Named = Partial<Pick<VarietyRecord, 'id' | 'name' | 'imgUrl'>>
+type NamedRecord = Partial<Pick<VarietyRecord, 'id' | 'name' | 'imgUrl'>>
 
-/** Which animal or plant a pet is. One that is missing in the lists keeps its ids, though it cannot be shown. */
-export function usePetKind(pet: Readonly<Ref<PetRecord | null>>, ids: PetChanges) {
+/**
+ * Lets the user choose the category and the breed of a pet. If the backend's lists don't contain the current ones, the
+ * pet keeps them, but the form can't show their names.
+ */
+export function useBreedChoice(pet: Readonly<Ref<PetRecord | null>>, changes: PetChanges) {
   const categoryPage = useRecord(() => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: pet.value!.type || 1 }))
-  const breeds = usePagedList((page) => getPetVarietyPage({ ...page, catatoryId: ids.catatoryId, isAllStatus: true }), {
-    pageSize: 100,
-    dependsOn: () => ids.catatoryId,
-  })
-  // The sheet offers all of them.
-  watch(breeds.items, () => void breeds.loadMore())
-  watch(pet, (known) => {
-    if (!known) return
+  const pagedBreeds = usePagedList(
+    (page) => getPetVarietyPage({ ...page, catatoryId: changes.catatoryId, isAllStatus: true }),
+    {
+      pageSize: 100,
+      dependsOn: () => changes.catatoryId,
+    },
+  )
+  // Loads all pages, because the sheet shows all breeds.
+  watch(pagedBreeds.items, () => void pagedBreeds.loadMore())
+  watch(pet, (loadedPet) => {
+    if (!loadedPet) return
     void categoryPage.refresh()
-    if (ids.catatoryId) void breeds.refresh()
+    if (changes.catatoryId) void pagedBreeds.refresh()
   })
 
   const categories = computed(() => (categoryPage.isKnown.value && categoryPage.data.value?.list) || [])
-  const varieties = computed(() => (breeds.isKnown.value ? breeds.items.value : []))
+  const breeds = computed(() => (pagedBreeds.isKnown.value ? pagedBreeds.items.value : []))
 
   return {
     categories,
-    varieties,
-    // Until the lists have come whole, the pet itself says what it is.
-    category: computed((): Named | undefined => {
+    breeds,
+    // While the lists are loading, the names come from the pet's record.
+    category: computed((): NamedRecord | undefined => {
       const { catatoryId: id, catatoryName: name } = (!categoryPage.isKnown.value && pet.value) || {}
-      return [...categories.value, { id, name }].find((one) => one.id === ids.catatoryId)
+      return [...categories.value, { id, name }].find((category) => category.id === changes.catatoryId)
     }),
-    variety: computed((): Named | undefined => {
-      const isWhole = breeds.isKnown.value && !breeds.hasMore.value
+    breed: computed((): NamedRecord | undefined => {
+      const isWhole = pagedBreeds.isKnown.value && !pagedBreeds.hasMore.value
       const { varietyId: id, varietyName: name } = (!isWhole && pet.value) || {}
-      return [...varieties.value, { id, name }].find((one) => one.id === ids.varietyId)
+      return [...breeds.value, { id, name }].find((breed) => breed.id === changes.varietyId)
     }),
     chooseCategory(id: number) {
-      // Another category asks other questions.
-      if (id !== ids.catatoryId) Object.assign(ids, { catatoryId: id, varietyId: 0, answers: null })
+      // Each category has its own breeds and additional fields.
+      if (id !== changes.catatoryId) Object.assign(changes, { catatoryId: id, varietyId: 0, answers: null })
     },
-    chooseVariety: (id: number) => void (ids.varietyId = id),
+    chooseBreed: (id: number) => void (changes.varietyId = id),
   }
 }
-export type PetKind = ReturnType<typeof usePetKind>
+export type BreedChoice = ReturnType<typeof useBreedChoice>

@@ -11,9 +11,12 @@ import { Paragraph } from '@tiptap/extension-paragraph'
 import { Text } from '@tiptap/extension-text'
 import { Placeholder, TrailingNode, UndoRedo } from '@tiptap/extensions'
 
-const TOPIC_COLOUR = /color:\s*(#2196f3|rgb\(33, ?150, ?243\))/i
+const TOPIC_COLOR = /color:\s*(#2196f3|rgb\(33, ?150, ?243\))/i
 
-/** One thing that is there or not: whoever deletes a letter of it deletes it whole. Its colour tells it from text. */
+/**
+ * A topic in the text of an article, such as "#cats". Deleting one of its letters deletes the whole topic. In HTML, a
+ * topic is recognised by its text colour.
+ */
 const Topic = Node.create({
   name: 'topic',
   group: 'inline',
@@ -27,11 +30,12 @@ const Topic = Node.create({
     {
       tag: 'span[style]',
       getAttrs: (span) =>
-        TOPIC_COLOUR.test(span.getAttribute('style')!) && /[^#＃\s]/.test(span.textContent) ? null : false,
+        TOPIC_COLOR.test(span.getAttribute('style')!) && /[^#＃\s]/.test(span.textContent) ? null : false,
     },
   ],
   renderHTML({ node }) {
-    // A list of attributes would come out with the colour as `rgb()`, by which nobody knows a topic.
+    // Sets the style as text, because the editor would change the colour to `rgb()`. Other programs recognise a topic
+    // by `#2196f3`.
     const span = document.createElement('span')
     span.setAttribute('style', 'color: #2196f3;')
     span.textContent = `#${node.attrs.name}`
@@ -57,7 +61,7 @@ const Picture = Image.extend({
   ],
 })
 
-/** All that an article can hold. Whatever else is pasted loses its form and keeps its words. */
+/** Defines what an article can contain. Other formatting is removed when text is pasted. */
 export const EXTENSIONS: Extensions = [
   Document,
   Paragraph,
@@ -74,7 +78,7 @@ export const EXTENSIONS: Extensions = [
   Picture,
   Topic,
   UndoRedo,
-  // Below a picture, a list or a quote one can always go on writing.
+  // Adds an empty paragraph after a picture, a list or a quote at the end, so that the user can continue writing.
   TrailingNode.configure({ notAfter: ['paragraph', 'heading'] }),
   Placeholder.configure({ placeholder: '请输入正文' }),
 ]

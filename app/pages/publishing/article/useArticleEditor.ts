@@ -18,11 +18,11 @@ const FORMATS = {
 }
 export type Format = keyof typeof FORMATS
 
-/** The blank behind a topic belongs to the text, also at the end of a line. */
-const PARSING = { preserveWhitespace: true } as const
+/** Keeps the space after a topic, even at the end of a line. */
+const PARSE_OPTIONS = { preserveWhitespace: true } as const
 
-/** What of the text the page around it shows. */
-function lookAt(doc: Node) {
+/** Returns what the page shows about an article: its topics, its length and whether it has any content. */
+function summarizeText(doc: Node) {
   const tags = new Set<string>()
   let hasPicture = false
   doc.descendants((node) => {
@@ -35,55 +35,57 @@ function lookAt(doc: Node) {
   return { tags: [...tags], length: text.length, hasContent: hasPicture || !!text.trim() }
 }
 
-/** The sign and word right before the caret: somebody is looking for a topic. */
-function topicBefore({ state: { selection } }: Editor) {
+/**
+ * Returns the topic that the user is typing: "#" and the word between it and the caret. Returns null if there is none.
+ */
+function findTypedTopic({ state: { selection } }: Editor) {
   const { $from, from, empty } = selection
   if (!empty || !$from.parent.isTextblock) return null
-  const before = $from.parent.textBetween(Math.max(0, $from.parentOffset - 21), $from.parentOffset, '', '\n')
-  const word = before.match(/[#＃]([^#＃\s]*)$/)?.[1]
+  const textBefore = $from.parent.textBetween(Math.max(0, $from.parentOffset - 21), $from.parentOffset, '', '\n')
+  const word = textBefore.match(/[#＃]([^#＃\s]*)$/)?.[1]
   return word === undefined ? null : { from: from - word.length - 1, to: from, word }
 }
 
-/** The text of an article, written into `host`. */
-export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
+/** Creates the rich-text editor of an article in the element `container`. */
+export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
   let editor: Editor
   const state = reactive({
-    /** Grows with every change of the text. */
+    /** Increases with each change of the text. */
     version: 0,
     tags: [] as string[],
-    /** Characters that a reader sees. */
+    /** Number of visible characters. */
     length: 0,
     hasContent: false,
-    /** The formats at the caret. */
+    /** Formats of the text at the caret. */
     formats: [] as Format[],
-    /** The topic that is being typed. */
-    typed: null as ReturnType<typeof topicBefore>,
-    /** The width of the picture that is selected. */
+    /** The topic that the user is typing, or null. */
+    typedTopic: null as ReturnType<typeof findTypedTopic>,
+    /** Width of the selected picture in percent, or "" if no picture is selected. */
     pictureWidth: '',
   })
 
-  function follow(isChanged: boolean) {
+  function updateState(hasTextChanged: boolean) {
     const { selection, doc } = editor.state
-    if (isChanged) {
-      Object.assign(state, lookAt(doc), { version: state.version + 1, typed: topicBefore(editor) })
-    } else if (state.typed && selection.to !== state.typed.to) state.typed = null
+    if (hasTextChanged) {
+      Object.assign(state, summarizeText(doc), { version: state.version + 1, typedTopic: findTypedTopic(editor) })
+    } else if (state.typedTopic && selection.to !== state.typedTopic.to) state.typedTopic = null
     state.pictureWidth =
       selection instanceof NodeSelection && selection.node.type.name === 'image' ? selection.node.attrs.width : ''
-    const marks: [Format, boolean][] = [
+    const formatStates: [Format, boolean][] = [
       ['heading', editor.isActive('heading')],
       ['bold', editor.isActive('bold')],
       ['quote', editor.isActive('blockquote')],
       ['ordered-list', editor.isActive('orderedList')],
       ['unordered-list', editor.isActive('bulletList')],
     ]
-    state.formats = marks.filter(([, isActive]) => isActive).map(([name]) => name)
+    state.formats = formatStates.filter(([, isActive]) => isActive).map(([name]) => name)
   }
 
   onMounted(() => {
     editor = new Editor({
-      element: host.value!,
+      element: container.value!,
       extensions: EXTENSIONS,
-      // "# " begins a topic here, no heading.
+      // Otherwise "# " would start a heading instead of a topic.
       enableInputRules: false,
       enablePasteRules: false,
       editorProps: {
@@ -92,58 +94,63 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
         scrollMargin: { top: 20, right: 0, bottom: 60, left: 0 },
         scrollThreshold: { top: 0, right: 0, bottom: 40, left: 0 },
       },
-      onTransaction: ({ transaction }) => follow(transaction.docChanged),
+      onTransaction: ({ transaction }) => updateState(transaction.docChanged),
     })
   })
   onBeforeUnmount(() => editor.destroy())
 
-  /** Changes all nodes of a kind that fit, last one first so that the places of the others hold. */
+  /** Changes all nodes of a type that match. Starts with the last one, because a change moves the nodes after it. */
   function changeNodes(
-    kind: 'topic' | 'image',
-    fits: (attrs: Record<string, string>) => boolean,
-    change: (tr: Editor['state']['tr'], place: number) => unknown,
+    nodeType: 'topic' | 'image',
+    matches: (attrs: Record<string, string>) => boolean,
+    applyChange: (tr: Editor['state']['tr'], position: number) => unknown,
   ) {
-    // A picture may arrive after the page has gone.
+    // The user may leave the page while the app is still looking for the pictures of a restored draft.
     if (editor.isDestroyed) return
     const { tr, doc } = editor.state
-    const places: number[] = []
-    doc.descendants((node, place) => void (node.type.name === kind && fits(node.attrs) && places.push(place)))
-    for (const place of places.reverse()) change(tr, place)
-    if (places.length) editor.view.dispatch(tr)
+    const positions: number[] = []
+    doc.descendants(
+      (node, position) => void (node.type.name === nodeType && matches(node.attrs) && positions.push(position)),
+    )
+    for (const position of positions.reverse()) applyChange(tr, position)
+    if (positions.length) editor.view.dispatch(tr)
   }
 
   return {
     state,
     focus: () => editor.commands.focus(),
     getHtml: () => editor.getHTML(),
-    /** As the text to begin with: no "undo" leads to the empty page before it. */
+    /** Sets the initial text. It is not added to the undo history, so that "undo" doesn't empty the page. */
     setHtml: (html: string) =>
-      editor.chain().setMeta('addToHistory', false).setContent(html, { parseOptions: PARSING }).run(),
+      editor.chain().setMeta('addToHistory', false).setContent(html, { parseOptions: PARSE_OPTIONS }).run(),
     insertFormat: (format: Format) => FORMATS[format](editor),
     insertText: (text: string) => editor.chain().focus().insertContent({ type: 'text', text }).run(),
 
-    /** In place of what was just typed of it, else at the caret. */
+    /** Inserts a topic at the caret. Replaces the part of it that the user has already typed. */
     insertTopic(name: string) {
       const { to } = editor.state.selection
-      const place = state.typed ? { from: state.typed.from, to: state.typed.to } : { from: to, to }
+      const range = state.typedTopic ? { from: state.typedTopic.from, to: state.typedTopic.to } : { from: to, to }
       const topic = { type: 'topic', attrs: { name } }
       editor
         .chain()
         .focus()
-        .insertContentAt(place, [topic, { type: 'text', text: ' ' }])
+        .insertContentAt(range, [topic, { type: 'text', text: ' ' }])
         .run()
     },
     removeTopic: (name: string) =>
       changeNodes(
         'topic',
         (attrs) => attrs.name === name,
-        (tr, place) => {
-          const isBlank = /^\s/.test(tr.doc.resolve(place + 1).nodeAfter?.text ?? '')
-          tr.delete(place, place + (isBlank ? 2 : 1))
+        (tr, position) => {
+          const isFollowedBySpace = /^\s/.test(tr.doc.resolve(position + 1).nodeAfter?.text ?? '')
+          tr.delete(position, position + (isFollowedBySpace ? 2 : 1))
         },
       ),
 
-    /** The caret stands below it afterwards: what is typed next would take the place of a selected picture. */
+    /**
+     * Inserts a picture and moves the caret below it. Otherwise the picture would stay selected, and the next typed
+     * letter would replace it.
+     */
     insertPicture(src: string) {
       editor.chain().focus().setImage({ src }).run()
       const { to } = editor.state.selection
@@ -151,8 +158,8 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
         editor.commands.insertContentAt(to, { type: 'paragraph' })
       editor.commands.setTextSelection(to + 1)
     },
-    /** Those that lie on this phone. */
-    localPictures(): string[] {
+    /** Returns the paths of the pictures that are files on this phone. */
+    getLocalPictures(): string[] {
       const paths: string[] = []
       editor.state.doc.descendants(({ attrs }) => void (isLocalFile(attrs.src ?? '') && paths.push(attrs.src)))
       return paths
@@ -161,18 +168,18 @@ export function useArticleEditor(host: Readonly<Ref<HTMLElement | null>>) {
       changeNodes(
         'image',
         ({ src }) => src === path,
-        (tr, place) => tr.setNodeAttribute(place, 'src', url).setMeta('addToHistory', false),
+        (tr, position) => tr.setNodeAttribute(position, 'src', url).setMeta('addToHistory', false),
       ),
     removePictures: (paths: string[]) =>
       changeNodes(
         'image',
         ({ src }) => paths.includes(src),
-        (tr, place) => tr.delete(place, place + 1),
+        (tr, position) => tr.delete(position, position + 1),
       ),
     setPictureWidth(width: string) {
       const { tr, selection } = editor.state
       editor.view.dispatch(tr.setNodeAttribute(selection.from, 'width', width))
     },
-    removePicture: () => editor.commands.deleteSelection(),
+    removeSelectedPicture: () => editor.commands.deleteSelection(),
   }
 }

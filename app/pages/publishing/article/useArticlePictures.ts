@@ -8,49 +8,49 @@ import { isConnected, onNetworkChange } from '../../../shell/network'
 import { showToast } from '../../../shell/overlays'
 import type { useArticleEditor } from './useArticleEditor'
 
-/** A picture is part of the text at once and travels to the backend meanwhile. */
-export function useArticlePictures(text: ReturnType<typeof useArticleEditor>) {
-  const send = (path: string) => uploadFileOnce(path, 'article')
+/** Adds pictures to the text of an article. A picture appears at once and is uploaded in the background. */
+export function useArticlePictures(textEditor: ReturnType<typeof useArticleEditor>) {
+  const uploadPicture = (path: string) => uploadFileOnce(path, 'article')
 
-  async function upload(path: string): Promise<void> {
+  async function uploadOrShowError(path: string): Promise<void> {
     try {
-      await send(path)
-    } catch (failure) {
-      log('warn', 'pages/publishing', failure)
-      showToast({ title: getUploadErrorMessage(failure, '图片上传失败') })
+      await uploadPicture(path)
+    } catch (error) {
+      log('warn', 'pages/publishing', error)
+      showToast({ title: getUploadErrorMessage(error, '图片上传失败') })
     }
   }
-  const sendRest = () => text.localPictures().forEach((path) => void upload(path))
-  onScopeDispose(onNetworkChange(() => isConnected() && sendRest()))
+  const uploadLocalPictures = () => textEditor.getLocalPictures().forEach((path) => void uploadOrShowError(path))
+  onScopeDispose(onNetworkChange(() => isConnected() && uploadLocalPictures()))
 
   async function chooseImage(): Promise<void> {
     try {
       const path = await saveChosenFile((await chooseImages({ count: 1 }))[0])
-      text.insertPicture(path)
-      void upload(path)
-    } catch (failure) {
-      // The chooser has told the user.
-      log('info', 'pages/publishing', failure)
+      textEditor.insertPicture(path)
+      void uploadOrShowError(path)
+    } catch (error) {
+      // `chooseImages` has already shown a message.
+      log('info', 'pages/publishing', error)
     }
   }
 
   return {
     chooseImage,
-    /** After a draft was restored: what the phone no longer has goes, the rest is sent. */
-    async takeUp(): Promise<void> {
-      const paths = text.localPictures()
-      const pathNow = await findMovedFiles(paths)
-      text.removePictures(paths.filter((path) => !pathNow(path)))
-      for (const path of paths) if (pathNow(path) !== path) text.replacePicture(path, pathNow(path))
-      sendRest()
+    /** Updates the pictures of a restored draft: removes those whose files are lost, and uploads the others. */
+    async restorePictures(): Promise<void> {
+      const paths = textEditor.getLocalPictures()
+      const getCurrentPath = await findMovedFiles(paths)
+      textEditor.removePictures(paths.filter((path) => !getCurrentPath(path)))
+      for (const path of paths) if (getCurrentPath(path) !== path) textEditor.replacePicture(path, getCurrentPath(path))
+      uploadLocalPictures()
     },
-    /** The text as others can read it. Fails when a picture does not get through. */
+    /** Returns the HTML of the article with the addresses of the uploaded pictures. Rejects if an upload fails. */
     async getPublicHtml(): Promise<string> {
-      const paths = text.localPictures()
-      for (const path of paths) await send(path)
-      const addressIn = (html: string, path: string) =>
+      const paths = textEditor.getLocalPictures()
+      for (const path of paths) await uploadPicture(path)
+      const replacePathWithUrl = (html: string, path: string) =>
         html.replaceAll(path, () => getUploadedUrl(path).replaceAll('&', '&amp;'))
-      return paths.reduce(addressIn, text.getHtml())
+      return paths.reduce(replacePathWithUrl, textEditor.getHtml())
     },
   }
 }

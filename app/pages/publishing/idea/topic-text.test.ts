@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { afterDeletion, insert, lengthWithoutTopics, topicBefore, topicsIn, withoutTopic } from './topic-text'
+import {
+  removeCutTopics,
+  replaceRange,
+  getLengthWithoutTopics,
+  findTypedTopic,
+  findTopics,
+  removeTopicFromText,
+} from './topic-text'
 
 test.each([
   ['今天#猫咪', '今天#猫', 4, '今天'],
@@ -16,19 +23,19 @@ test.each([
   ['ab#cd ef#gh', 'ab#ch', 4, 'ab'],
   ['#猫 好的', '#猫 的', 3, '#猫 的'],
   ['好的#猫', '的#猫', 0, '的#猫'],
-  // Of two that are alike the last one stays.
+  // If a topic occurs twice, the last one stays.
   ['#猫 和#猫 还有#狗', '#猫 和#猫 还有#', 10, ' 和#猫 还有'],
-])('"%s" cut to "%s" at %i leaves "%s"', (before, after, caret, wanted) => {
-  const { text, caret: now } = afterDeletion(before, after, caret)
-  expect(text).toBe(wanted)
-  expect(now).toBeGreaterThanOrEqual(0)
-  expect(now).toBeLessThanOrEqual(text.length)
+])('a user who changes "%s" to "%s" with the caret at %i gets "%s"', (before, after, caretBefore, expected) => {
+  const { text, caret } = removeCutTopics(before, after, caretBefore)
+  expect(text).toBe(expected)
+  expect(caret).toBeGreaterThanOrEqual(0)
+  expect(caret).toBeLessThanOrEqual(text.length)
 })
 
-test('a topic ends at a blank, at Western punctuation and at the next sign', () => {
-  expect(topicsIn('#猫咪，真可爱 #a#b ＃cat,c #')).toEqual(['猫咪，真可爱', 'a', 'b', 'cat'])
-  expect(lengthWithoutTopics('好#猫咪 的')).toBe(3)
-  expect(withoutTopic('#猫 #猫咪,＃猫', '猫')).toBe(' #猫咪,')
+test('ends a topic at a space, at Western punctuation and at the next "#"', () => {
+  expect(findTopics('#猫咪，真可爱 #a#b ＃cat,c #')).toEqual(['猫咪，真可爱', 'a', 'b', 'cat'])
+  expect(getLengthWithoutTopics('好#猫咪 的')).toBe(3)
+  expect(removeTopicFromText('#猫 #猫咪,＃猫', '猫')).toBe(' #猫咪,')
 })
 
 test.each([
@@ -36,9 +43,11 @@ test.each([
   ['今天#', 3, { from: 2, to: 3, word: '' }],
   ['今天#猫 好', 6, null],
   ['今天#猫', 1, null],
-])('in "%s" at %i somebody looks for %o', (text, caret, wanted) => expect(topicBefore(text, caret)).toEqual(wanted))
+])('in "%s" with the caret at %i the typed topic is %o', (text, caret, expected) =>
+  expect(findTypedTopic(text, caret)).toEqual(expected),
+)
 
-test('what is too long for a text is cut between characters, and nothing else goes', () => {
-  expect(insert('ab#de', 2, 3, '👨‍👩‍👧x', 9)).toEqual({ text: 'abde', caret: 2 })
-  expect(insert('ab#de', 2, 3, 'x👍👍', 8)).toEqual({ text: 'abx👍de', caret: 5 })
+test('shortens an added text to the maximum length without cutting characters', () => {
+  expect(replaceRange('ab#de', 2, 3, '👨‍👩‍👧x', 9)).toEqual({ text: 'abde', caret: 2 })
+  expect(replaceRange('ab#de', 2, 3, 'x👍👍', 8)).toEqual({ text: 'abx👍de', caret: 5 })
 })

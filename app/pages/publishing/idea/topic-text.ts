@@ -1,37 +1,45 @@
 import { truncateText } from '../../../data/general/characters'
 
-/** A topic in a text: a sign and what follows it, up to a blank, a line break or Western punctuation. */
+/**
+ * Matches a topic in a text: "#" or "＃" and the word after it. Spaces, line breaks and Western punctuation end the
+ * word.
+ */
 const TOPIC = /[#＃][\u4e00-\u9fa5A-Za-z0-9\u3000-\u303f\uff00-\uffef]+/g
 
-/** The topics of a text in their order, without their signs. */
-export const topicsIn = (text: string): string[] => (text.match(TOPIC) ?? []).map((topic) => topic.slice(1))
+/** Returns the topics of a text in their order, without "#". */
+export const findTopics = (text: string): string[] => (text.match(TOPIC) ?? []).map((topic) => topic.slice(1))
 
-/** UTF-16 units, like every length here. */
-export const lengthWithoutTopics = (text: string): number => text.replace(TOPIC, '').length
+/** Returns the length of a text without its topics, in UTF-16 units. All lengths in this file have this unit. */
+export const getLengthWithoutTopics = (text: string): number => text.replace(TOPIC, '').length
 
-/** A text in pieces: what stands at uneven places are its topics. */
-export const piecesOf = (text: string): string[] => text.split(new RegExp(`(${TOPIC.source})`))
+/** Splits a text into parts. Each second part is a topic. */
+export const splitAtTopics = (text: string): string[] => text.split(new RegExp(`(${TOPIC.source})`))
 
-export const withoutTopic = (text: string, name: string): string =>
+export const removeTopicFromText = (text: string, name: string): string =>
   text.replace(TOPIC, (topic) => (topic.slice(1) === name ? '' : topic))
 
-/** The sign and word that end at the caret: somebody is looking for a topic. */
-export function topicBefore(text: string, caret: number): { from: number; to: number; word: string } | null {
+/**
+ * Returns the topic that the user is typing: "#" and the word between it and the caret. Returns null if there is none.
+ */
+export function findTypedTopic(text: string, caret: number): { from: number; to: number; word: string } | null {
   const word = text.slice(0, caret).match(/[#＃]([^#＃ \n]*)$/)?.[1]
   return word === undefined ? null : { from: caret - word.length - 1, to: caret, word }
 }
 
-/** Puts something into a text in place of what stands between two places; what is too long for it is cut from that. */
-export function insert(text: string, from: number, to: number, added: string, longest: number) {
-  const fitting = truncateText(longest - (text.length - (to - from)), added)
-  return { text: text.slice(0, from) + fitting + text.slice(to), caret: from + fitting.length }
+/**
+ * Replaces a part of a text. Shortens the added text if the result would be longer than `maxLength`. The returned caret
+ * is after the added text.
+ */
+export function replaceRange(text: string, from: number, to: number, added: string, maxLength: number) {
+  const fittingText = truncateText(maxLength - (text.length - (to - from)), added)
+  return { text: text.slice(0, from) + fittingText + text.slice(to), caret: from + fittingText.length }
 }
 
-/** Of topics that occur twice the last one stays. */
-function withoutDoubles(text: string, caret: number) {
+/** Removes topics that occur again later in the text. Moves the caret with the text. */
+function removeDuplicateTopics(text: string, caret: number) {
   const topics = [...text.matchAll(TOPIC)]
   for (const { 0: topic, index } of topics.reverse()) {
-    if (!topics.some((other) => other[0] === topic && other.index > index)) continue
+    if (!topics.some((match) => match[0] === topic && match.index > index)) continue
     text = text.slice(0, index) + text.slice(index + topic.length)
     if (index < caret) caret -= topic.length
   }
@@ -39,22 +47,23 @@ function withoutDoubles(text: string, caret: number) {
 }
 
 /**
- * What stands after a deletion: a topic that lost a part of itself goes whole, and what else was deleted stays deleted.
- * `caret` is where the field's caret stands afterwards.
+ * Completes a deletion: if the user has deleted a part of a topic, removes the rest of it too. `textAfter` is the text
+ * after the deletion and `caret` the position of the caret in it.
  */
-export function afterDeletion(before: string, after: string, caret: number): { text: string; caret: number } {
-  const end = caret + before.length - after.length
-  if (end <= caret || before.slice(0, caret) + before.slice(end) !== after) return { text: after, caret }
+export function removeCutTopics(textBefore: string, textAfter: string, caret: number): { text: string; caret: number } {
+  const deletionEnd = caret + textBefore.length - textAfter.length
+  if (deletionEnd <= caret || textBefore.slice(0, caret) + textBefore.slice(deletionEnd) !== textAfter)
+    return { text: textAfter, caret }
   let from = caret
   let to = caret
-  for (const { 0: topic, index } of before.matchAll(TOPIC)) {
-    const last = index + topic.length
-    const isCut = index < end && last > caret && !(index >= caret && last <= end)
-    // A word that lost its sign stays, unless another topic stands in the text.
-    if (!isCut || !after.includes(topic[0])) continue
+  for (const { 0: topic, index } of textBefore.matchAll(TOPIC)) {
+    const topicEnd = index + topic.length
+    const isCut = index < deletionEnd && topicEnd > caret && !(index >= caret && topicEnd <= deletionEnd)
+    // If the text contains no "#" any more, the user has deleted the "#" of its only topic. Then the word stays.
+    if (!isCut || !textAfter.includes(topic[0])) continue
     from = Math.min(from, index)
-    to = Math.max(to, last - (end - caret))
+    to = Math.max(to, topicEnd - (deletionEnd - caret))
   }
-  if (from === to) return { text: after, caret }
-  return withoutDoubles(after.slice(0, from) + after.slice(to), from)
+  if (from === to) return { text: textAfter, caret }
+  return removeDuplicateTopics(textAfter.slice(0, from) + textAfter.slice(to), from)
 }

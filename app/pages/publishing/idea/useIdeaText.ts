@@ -1,103 +1,119 @@
 import { computed, nextTick, ref, type Ref } from 'vue'
 import { showToast } from '../../../shell/overlays'
 import type { TopicOption } from '../TopicSelector.vue'
-import { afterDeletion, insert, lengthWithoutTopics, topicBefore, topicsIn, withoutTopic } from './topic-text'
+import {
+  removeCutTopics,
+  replaceRange,
+  getLengthWithoutTopics,
+  findTypedTopic,
+  findTopics,
+  removeTopicFromText,
+} from './topic-text'
 
-const LONGEST = 150
-const MOST_TOPICS = 5
+const MAX_LENGTH = 150
+const MAX_TOPICS = 5
 
-/** The text of an idea with the topics in it. `field` is where the user writes it. */
+/**
+ * Holds the text of an idea, finds the topics in it, and limits its length. `field` is the text area in which the user
+ * writes it.
+ */
 export function useIdeaText(field: Ref<HTMLTextAreaElement | null | undefined>) {
   const content = ref('')
-  /** The text before what is being typed, which some keyboards first compose. */
+  /**
+   * The text after the last complete change. Some keyboards compose a character from several letters. Until it is
+   * complete, `content` already contains these letters, but `lastContent` doesn't.
+   */
   let lastContent = ''
-  /** The topic that is being looked for. */
-  const typed = ref<ReturnType<typeof topicBefore>>(null)
+  /** The topic that the user is typing, or null. */
+  const typedTopic = ref<ReturnType<typeof findTypedTopic>>(null)
 
-  const tags = computed(() => topicsIn(content.value))
-  /** Without the one that is still being typed. */
+  const tags = computed(() => findTopics(content.value))
+  /** The topics without the one that the user is still typing. */
   const finishedTags = computed(() => {
-    const { from, to } = typed.value ?? { from: 0, to: 0 }
-    return topicsIn(`${content.value.slice(0, from)} ${content.value.slice(to)}`)
+    const { from, to } = typedTopic.value ?? { from: 0, to: 0 }
+    return findTopics(`${content.value.slice(0, from)} ${content.value.slice(to)}`)
   })
 
-  function show(text: string): void {
+  function setText(text: string): void {
     content.value = lastContent = text
   }
-  async function write({ text, caret }: { text: string; caret: number }): Promise<void> {
-    show(text)
-    typed.value = null
+  async function setTextAndCaret({ text, caret }: { text: string; caret: number }): Promise<void> {
+    setText(text)
+    typedTopic.value = null
     await nextTick()
     field.value?.focus({ preventScroll: true })
     field.value?.setSelectionRange(caret, caret)
   }
 
-  /** The text as the limits want it, after the user has changed it. */
-  function settle(before: string, text: string, caret: number) {
-    if (text.length < before.length) ({ text, caret } = afterDeletion(before, text, caret))
-    const length = lengthWithoutTopics(text)
-    if (length > LONGEST) {
-      showToast({ title: `最多只能输入${LONGEST}字（不含话题标签）`, duration: 1500 })
-      return { text: before, caret: Math.max(0, caret - (text.length - before.length)) }
+  /**
+   * Returns the text after a change by the user, adapted to the limits: the rest of a partly deleted topic is removed,
+   * and text that is too long is not added.
+   */
+  function enforceLimits(textBefore: string, text: string, caret: number) {
+    if (text.length < textBefore.length) ({ text, caret } = removeCutTopics(textBefore, text, caret))
+    const length = getLengthWithoutTopics(text)
+    if (length > MAX_LENGTH) {
+      showToast({ title: `最多只能输入${MAX_LENGTH}字（不含话题标签）`, duration: 1500 })
+      return { text: textBefore, caret: Math.max(0, caret - (text.length - textBefore.length)) }
     }
-    if (length === LONGEST) showToast({ title: `已达到${LONGEST}字上限`, duration: 1500 })
-    if (text.length <= LONGEST) return { text, caret }
-    showToast({ title: `正文连同话题最多${LONGEST}字`, duration: 1500 })
-    let same = 0
-    while (same < caret && text[same] === before[same]) same++
-    return insert(text, same, caret, text.slice(same, caret), LONGEST)
+    if (length === MAX_LENGTH) showToast({ title: `已达到${MAX_LENGTH}字上限`, duration: 1500 })
+    if (text.length <= MAX_LENGTH) return { text, caret }
+    showToast({ title: `正文连同话题最多${MAX_LENGTH}字`, duration: 1500 })
+    let changeStart = 0
+    while (changeStart < caret && text[changeStart] === textBefore[changeStart]) changeStart++
+    return replaceRange(text, changeStart, caret, text.slice(changeStart, caret), MAX_LENGTH)
   }
 
   function onContentInput(event: Event): void {
     const area = event.target as HTMLTextAreaElement
-    // What is being composed is seen, but not yet judged.
+    // Characters that the keyboard is still composing are shown, but not checked yet.
     content.value = area.value
     if ((event as InputEvent).isComposing || area.value === lastContent) return
-    const { text, caret } = settle(lastContent, area.value, area.selectionStart)
+    const { text, caret } = enforceLimits(lastContent, area.value, area.selectionStart)
     if (text !== area.value) {
       area.value = text
       area.setSelectionRange(caret, caret)
     }
-    show(text)
-    typed.value = topicBefore(text, caret)
+    setText(text)
+    typedTopic.value = findTypedTopic(text, caret)
   }
 
-  /** True when there is no room for even one character more. */
-  function isFull(): boolean {
-    const isFull = content.value.length >= LONGEST
-    if (isFull) showToast({ title: `已达到${LONGEST}字上限`, duration: 1500 })
+  /** Shows a toast and returns true if the text has reached its maximum length. */
+  function warnIfFull(): boolean {
+    const isFull = content.value.length >= MAX_LENGTH
+    if (isFull) showToast({ title: `已达到${MAX_LENGTH}字上限`, duration: 1500 })
     return isFull
   }
 
   async function addTopic(): Promise<void> {
-    if (finishedTags.value.length >= MOST_TOPICS) return showToast({ title: `最多只能添加${MOST_TOPICS}个标签` })
+    if (finishedTags.value.length >= MAX_TOPICS) return showToast({ title: `最多只能添加${MAX_TOPICS}个标签` })
     const end = content.value.length
-    if (typed.value?.to === end && !typed.value.word) return field.value?.focus()
-    if (isFull()) return
-    await write({ text: `${content.value}#`, caret: end + 1 })
-    typed.value = topicBefore(content.value, end + 1)
+    if (typedTopic.value?.to === end && !typedTopic.value.word) return field.value?.focus()
+    if (warnIfFull()) return
+    await setTextAndCaret({ text: `${content.value}#`, caret: end + 1 })
+    typedTopic.value = findTypedTopic(content.value, end + 1)
   }
   function selectTopic({ name }: TopicOption): void {
-    const { from, to } = typed.value!
-    void write(insert(content.value, from, to, `${name} `, LONGEST))
+    const { from, to } = typedTopic.value!
+    void setTextAndCaret(replaceRange(content.value, from, to, `${name} `, MAX_LENGTH))
   }
   function removeTopic(tag: string): void {
-    show(withoutTopic(content.value, tag))
-    typed.value = null
+    setText(removeTopicFromText(content.value, tag))
+    typedTopic.value = null
   }
 
   function selectEmoji(emoji: string): void {
     const end = content.value.length
-    if (!isFull()) show(insert(content.value, end, end, emoji, LONGEST).text)
+    if (!warnIfFull()) setText(replaceRange(content.value, end, end, emoji, MAX_LENGTH).text)
   }
 
   return {
     content,
     tags,
     finishedTags,
-    typed,
-    longest: LONGEST,
-    show,
+    typedTopic,
+    maxLength: MAX_LENGTH,
+    setText,
     onContentInput,
     addTopic,
     selectTopic,

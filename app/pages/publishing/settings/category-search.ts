@@ -1,11 +1,11 @@
 import type { CategoryNode } from '../../../data/community/topic'
 
-/** The part of a tree in which a word occurs: what has it in its name, with all below it, and what leads there. */
-export function filterCategories(tree: readonly CategoryNode[], word: string): CategoryNode[] {
-  const wanted = word.toLowerCase()
+/** Returns the categories whose name contains a keyword, with all categories above and below them. */
+export function filterCategories(tree: readonly CategoryNode[], keyword: string): CategoryNode[] {
+  const lowerCaseKeyword = keyword.toLowerCase()
   return tree.flatMap((node) => {
-    if (node.name.toLowerCase().includes(wanted)) return node
-    const children = filterCategories(node.children ?? [], word)
+    if (node.name.toLowerCase().includes(lowerCaseKeyword)) return node
+    const children = filterCategories(node.children ?? [], keyword)
     return children.length ? { ...node, children } : []
   })
 }

@@ -1,6 +1,6 @@
 import type { CommunityUser, Id } from '../../../data/community/person'
 
-/** Somebody for whom a post can be shown or hidden. */
+/** A user who can be selected as one of those who may or may not see a post. */
 export interface SelectableUser {
   id: Id
   nickname: string
@@ -8,7 +8,7 @@ export interface SelectableUser {
   signature: string
 }
 
-export const selectableUser = ({ id, username, headerUrl, description }: CommunityUser): SelectableUser => ({
+export const toSelectableUser = ({ id, username, headerUrl, description }: CommunityUser): SelectableUser => ({
   id,
   nickname: username || '未知用户',
   avatar: headerUrl || '/static/cat/1.png',

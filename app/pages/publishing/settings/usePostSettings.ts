@@ -8,8 +8,8 @@ import type { SelectableUser } from './selectable-user'
 export const VISIBILITIES = ['公开可见', '不给谁看', '只给谁看', '仅自己可见']
 export const COMMENT_PERMISSIONS = ['任何人都可以评论', '我关注的人可以评论', '我的粉丝可以评论', '关闭评论']
 
-/** What a draft keeps of the settings. */
-export interface KeptSettings {
+/** The settings that a draft contains. */
+export interface SavedSettings {
   selectedCategory: Id
   selectedCategoryName: string
   visibility: string
@@ -17,10 +17,11 @@ export interface KeptSettings {
 }
 
 /**
- * What is decided about a post beside its text, and which of the sheets for it are open. `SettingsSheets` draws them.
+ * Holds the settings of a post, such as its category, and the state of the sheets in which the user changes them.
+ * `SettingsSheets` shows these sheets.
  */
 export function usePostSettings(postType: 1 | 2) {
-  const chosen = reactive<KeptSettings>({
+  const values = reactive<SavedSettings>({
     selectedCategory: '',
     selectedCategoryName: '',
     visibility: VISIBILITIES[0],
@@ -35,9 +36,9 @@ export function usePostSettings(postType: 1 | 2) {
   const showUserSelector = ref(false)
   const showCommentPermissionModal = ref(false)
 
-  /** Choices that the backend cannot keep. */
-  const broken = computed(() =>
-    [chosen.visibility, chosen.commentPermission].filter(
+  /** Selected settings that have no effect, because the backend doesn't support them. */
+  const unsupportedChoices = computed(() =>
+    [values.visibility, values.commentPermission].filter(
       (choice) => choice !== VISIBILITIES[0] && choice !== COMMENT_PERMISSIONS[0],
     ),
   )
@@ -52,39 +53,39 @@ export function usePostSettings(postType: 1 | 2) {
     showCategoryModal.value = true
   }
   function selectCategory({ id, name }: CategoryNode): void {
-    chosen.selectedCategory = id
-    chosen.selectedCategoryName = name
+    values.selectedCategory = id
+    values.selectedCategoryName = name
     showCategoryModal.value = false
   }
 
-  /** The list of people that belongs to the visibility; none for the other two. */
-  const people = () => ({ [VISIBILITIES[1]]: excludedUsers, [VISIBILITIES[2]]: includedUsers })[chosen.visibility]
+  /** Returns the selected users to whom the chosen visibility refers. Returns undefined if it refers to no users. */
+  const findUserList = () => ({ [VISIBILITIES[1]]: excludedUsers, [VISIBILITIES[2]]: includedUsers })[values.visibility]
   function selectVisibility(visibility: string): void {
-    chosen.visibility = visibility
+    values.visibility = visibility
     showVisibilityModal.value = false
-    showUserSelector.value = !!people()
-    if (!people()) excludedUsers.value = includedUsers.value = []
+    showUserSelector.value = !!findUserList()
+    if (!findUserList()) excludedUsers.value = includedUsers.value = []
   }
-  const confirmUserSelection = (users: SelectableUser[]) => void (people()!.value = users)
+  const confirmUserSelection = (users: SelectableUser[]) => void (findUserList()!.value = users)
 
   function selectCommentPermission(permission: string): void {
-    chosen.commentPermission = permission
+    values.commentPermission = permission
     showCommentPermissionModal.value = false
   }
   const addLocation = () => showToast({ title: '位置功能开发中' })
 
-  /** Takes over what a draft has of them. */
-  function restore(draft: Partial<KeptSettings>): void {
-    for (const name of Object.keys(chosen) as (keyof KeptSettings)[])
-      if (draft[name]) Object.assign(chosen, { [name]: draft[name] })
+  /** Restores the settings from a draft, which may contain only some of them. */
+  function restore(draft: Partial<SavedSettings>): void {
+    for (const name of Object.keys(values) as (keyof SavedSettings)[])
+      if (draft[name]) Object.assign(values, { [name]: draft[name] })
   }
 
   return {
-    chosen,
+    values,
     excludedUsers,
     includedUsers,
-    people,
-    broken,
+    findUserList,
+    unsupportedChoices,
     categories,
     showSettings,
     showCategoryModal,

@@ -2,9 +2,12 @@ import type { AddressView } from '../../../data/shop/address'
 import { toFen } from '../../../data/general/money'
 import { showToast } from '../../../shell/overlays'
 
-/** What the order page hands to the cashier. Amounts are numbers in yuan. No backend knows this order. */
+/**
+ * The order that the order page passes to the cashier page. Amounts are in yuan. The order exists only on the phone,
+ * and the backend doesn't know it.
+ */
 export interface LocalOrder {
-  /** "PET" and the time of the order. */
+  /** "PET", followed by the time of the order in milliseconds. */
   orderId: string
   productId: string
   skuId: number | string
@@ -12,7 +15,7 @@ export interface LocalOrder {
   productSpec: string
   productImage: string
   productQuantity: number
-  /** All goods, before any reduction. */
+  /** The price of all products before discounts. */
   productPrice: number
   deliveryFee: number
   couponDiscount: number
@@ -23,7 +26,7 @@ export interface LocalOrder {
   createTime: string
 }
 
-/** What the cashier hands to the result page. */
+/** The result that the cashier page passes to the result page. */
 export interface PayResult extends Pick<
   LocalOrder,
   'orderId' | 'totalAmount' | 'productName' | 'productImage' | 'productPrice' | 'createTime'
@@ -32,26 +35,30 @@ export interface PayResult extends Pick<
   paymentMethod: string
   paymentCode: string
   channelId: number | ''
-  /** "" where nobody knows. */
+  /** Why the payment has failed, or "" if that is unknown. */
   failReason: string
 }
 
 /**
- * The record that another page has put into an address; null when it cannot be read, and the user is told `trouble`.
+ * Parses a record that another page has passed as JSON text. Returns null if the text is invalid, and shows `errorText`
+ * in a toast unless it is empty.
  */
-export function readHandover<Value extends object>(text: string, trouble = ''): Partial<Value> | null {
+export function parsePageData<Value extends object>(text: string, errorText = ''): Partial<Value> | null {
   try {
     const value: unknown = JSON.parse(text)
     if (value && typeof value === 'object') return value as Partial<Value>
   } catch {
-    // Said below.
+    // An invalid text is reported below.
   }
-  if (trouble) showToast({ title: trouble })
+  if (errorText) showToast({ title: errorText })
   return null
 }
 
-/** "¥65.88", with no more decimals than needed; "¥" alone for an amount that nobody has told. */
-export function yuan(amount: number | undefined, sign = '¥'): string {
+/**
+ * Formats an amount in yuan with as few decimals as possible, such as "¥65.9". For an unknown amount, returns only the
+ * currency sign.
+ */
+export function formatAmount(amount: number | undefined, sign = '¥'): string {
   const fen = toFen(amount ?? '')
   return sign + (Number.isNaN(fen) ? '' : fen / 100)
 }

@@ -4,41 +4,46 @@ import { buildDraftKey, isLoggedIn } from '../../../services/session'
 import { onShow, onUnload } from '../../../shell/page'
 import { storage } from '../../../shell/storage'
 
-/** What the user has chosen and written for an order. */
+/** What the user has selected and written for an order. */
 export interface OrderDraft {
-  /** Undefined while the user has chosen none. */
+  /** Undefined if the user has not selected an address. */
   addressId?: number
   coupon: CouponView | null
   remark: string
 }
 
-/** ms. Whoever comes back later, by whatever way the order was left, begins a new one. */
-const KEPT = 3_600_000
+/** After an hour, the user starts again with an empty draft. */
+const MAX_AGE_MS = 3_600_000
 
-interface Kept {
+interface StoredDraft {
+  /** The path of the order page. It contains the products, so it tells different orders apart. */
   goods: string
   draft: OrderDraft
+  /** When the draft was saved, in milliseconds since the epoch. */
   at: number
 }
 
-/** It outlives an expired sign-in. */
-const key = () => buildDraftKey('order')
+const getStorageKey = () => buildDraftKey('order')
 
-export const forgetOrderDraft = (): void => storage.remove(key())
+export const deleteOrderDraft = (): void => storage.remove(getStorageKey())
 
 /**
- * The draft for these goods. The phone keeps it past a reload, a failed payment and an expired sign-in, until it is
- * paid, the user goes back from the order or an hour has passed.
+ * Loads the draft of an order or creates a new one. The draft is stored on the phone, so it survives a reload, a failed
+ * payment and an expired session. It is deleted when the order is paid, when the user goes back from the order page, or
+ * after an hour.
  */
-export function useOrderDraft(goods: string) {
-  const kept = storage.get<Kept>(key())
-  const isSame = kept?.goods === goods && Math.abs(Date.now() - kept.at) < KEPT
-  const draft = reactive<OrderDraft>(isSame ? kept.draft : { coupon: null, remark: '' })
-  watch(draft, () => storage.trySet(key(), { goods, draft, at: Date.now() } satisfies Kept))
+export function useOrderDraft(orderPath: string) {
+  const storedDraft = storage.get<StoredDraft>(getStorageKey())
+  const canContinue = storedDraft?.goods === orderPath && Math.abs(Date.now() - storedDraft.at) < MAX_AGE_MS
+  const draft = reactive<OrderDraft>(canContinue ? storedDraft.draft : { coupon: null, remark: '' })
+  watch(draft, () => storage.trySet(getStorageKey(), { goods: orderPath, draft, at: Date.now() } satisfies StoredDraft))
 
-  /** From the cashier on, the way back after a failed payment leads past this page. */
-  let isAtCashier = false
-  onShow(() => void (isAtCashier = false))
-  onUnload(() => isAtCashier || !isLoggedIn() || forgetOrderDraft())
-  return { draft, keepForCashier: () => void (isAtCashier = true) }
+  /**
+   * Whether the user has continued to the cashier page. To pay again after a failed payment, the user returns to the
+   * page before the order page. That closes the order page too, but must not delete the draft.
+   */
+  let isCashierOpen = false
+  onShow(() => void (isCashierOpen = false))
+  onUnload(() => isCashierOpen || !isLoggedIn() || deleteOrderDraft())
+  return { draft, keepDraftForCashier: () => void (isCashierOpen = true) }
 }

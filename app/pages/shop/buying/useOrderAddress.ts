@@ -8,7 +8,8 @@ import { onShow } from '../../../shell/page'
 import type { OrderDraft } from './order-draft'
 
 /**
- * Where an order goes: to the address that the user has chosen, while it exists; else the default one, else the first.
+ * Provides the delivery address of an order. It is the address that the user has selected, if it still exists.
+ * Otherwise it is the default address or the first one.
  */
 export function useOrderAddress(draft: OrderDraft) {
   const { addresses, addressList } = useAddresses()
@@ -21,12 +22,18 @@ export function useOrderAddress(draft: OrderDraft) {
       addressList.value.find(({ isDefault }) => isDefault) ??
       addressList.value[0],
   )
-  // Once another phone has deleted the address that stood here, the order would go elsewhere unnoticed.
+  // Inform the user if the address changes by itself, for example because another phone has deleted the selected one.
+  // Otherwise the order could go to a wrong address.
   watch(
     () => address.value?.id,
-    (now, before) => before && now && now !== draft.addressId && showToast({ title: '收货地址有变化，请确认' }),
+    (addressId, previousAddressId) =>
+      previousAddressId && addressId && addressId !== draft.addressId && showToast({ title: '收货地址有变化，请确认' }),
   )
 
+  /**
+   * Opens the list of addresses, or an empty form if the user has no address. If the addresses could not be loaded,
+   * loads them again.
+   */
   function selectAddress() {
     if (address.value) return goToPage('/pagesH/address/address-list', { mode: 'select', selectedId: address.value.id })
     if (addresses.isKnown.value) return goToPage('/pagesH/address/address-form', { mode: 'add' })

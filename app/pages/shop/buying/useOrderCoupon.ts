@@ -5,16 +5,17 @@ import { onShow } from '../../../shell/page'
 import type { OrderDraft } from './order-draft'
 
 /**
- * The coupon that the user has chosen, while goods of that worth can have it, and what it takes off. Amounts are fen.
+ * Provides the coupon that the user has selected for an order, and its discount. The coupon is only used if it is valid
+ * and the products cost enough for it. Amounts are in fen.
  */
 export function useOrderCoupon(draft: OrderDraft, totalPrice: Readonly<Ref<number>>) {
   onShow(() => {
-    const chosen = takeSelectedCoupon()
-    if (chosen !== undefined) draft.coupon = chosen
+    const selectedCoupon = takeSelectedCoupon()
+    if (selectedCoupon !== undefined) draft.coupon = selectedCoupon
   })
   const coupon = computed(() => {
-    const chosen = draft.coupon && transformCoupon(draft.coupon.rawData)
-    return chosen?.isAvailable && !getMissingAmount(chosen, totalPrice.value) ? chosen : null
+    const selectedCoupon = draft.coupon && transformCoupon(draft.coupon.rawData)
+    return selectedCoupon?.isAvailable && !getMissingAmount(selectedCoupon, totalPrice.value) ? selectedCoupon : null
   })
   const couponDiscount = computed(() => (coupon.value ? getDiscountAmount(coupon.value, totalPrice.value) : 0))
 

@@ -12,28 +12,28 @@ import {
 } from '../../../data/shop/product'
 import { formatPrice, formatYuan, toFen } from '../../../data/general/money'
 import { $staticUrl } from '../../../services/environment'
-import { readHandover } from './handover'
+import { parsePageData } from './handover'
 
-/** One line of the order as it is shown. */
+/** One product of the order in the form that the page shows. */
 interface OrderLine {
   productId: string
   skuId: number | string
   name: string
   spec: string
-  /** "¥65.88", for one piece. */
+  /** The price of one piece, such as "¥65.88". */
   price: string
   quantity: number
   image: string
-  /** Fen, for all pieces. */
+  /** The price of all pieces, in fen. */
   total: number
 }
 
-function lineOf(item: Partial<BuyNowItem>): OrderLine {
+function toOrderLine(item: Partial<BuyNowItem>): OrderLine {
   return {
     productId: item.productId || '',
     skuId: item.skuId || '',
     name: item.name || '商品',
-    // A product page ends it with "×1", however many are wanted.
+    // The product page always adds "×1" to the name of the variant, whatever the quantity is.
     spec: item.spec?.replace(/ ×1$/, '') || '默认规格',
     price: item.price || '¥0',
     quantity: item.quantity || 1,
@@ -42,43 +42,44 @@ function lineOf(item: Partial<BuyNowItem>): OrderLine {
   }
 }
 
-const pricesOf = ({ price }: SkuRecord, quantity: number) => ({
+const formatPrices = ({ price }: SkuRecord, quantity: number) => ({
   price: formatPrice(price),
   totalPrice: formatYuan(price * quantity),
 })
 
 interface OrderGoods {
+  /** The cart or the product from which the lines are made, with its loading state. */
   goods: LoadState & { data: Readonly<Ref<object | null>> }
   lines: Readonly<Ref<OrderLine[]>>
-  /** How many lines the user has chosen. */
-  wanted: number
+  /** The number of products that the user has selected. Some of them may no longer be available. */
+  selectedCount: number
 }
 
-/** Rows of the cart as they are by now. */
-function useCartRows(cartIds: string): OrderGoods {
-  const wanted = cartIds.split(',')
+/** Loads the selected rows of the cart with their current prices. `cartIds` is a list of ids, separated by commas. */
+function useCartLines(cartIds: string): OrderGoods {
+  const selectedIds = cartIds.split(',')
   const cart = useRecord(getCart, { cache: cartCache })
   const lines = computed(() =>
     (cart.data.value?.validList ?? [])
-      .filter(({ id }) => wanted.includes(String(id)))
+      .filter(({ id }) => selectedIds.includes(String(id)))
       .map(({ count: quantity = 1, spu, sku }) =>
-        lineOf({
+        toOrderLine({
           productId: spu && String(spu.id),
           skuId: sku?.id,
           name: spu?.name,
           spec: sku && formatVariantName(sku),
           quantity,
           image: $staticUrl(sku?.picUrl) || $staticUrl(spu?.picUrl),
-          ...(sku && pricesOf(sku, quantity)),
+          ...(sku && formatPrices(sku, quantity)),
         }),
       ),
   )
-  return { goods: cart, lines, wanted: wanted.length }
+  return { goods: cart, lines, selectedCount: selectedIds.length }
 }
 
-/** The one product that a product page has handed over, at the price that it has by now. */
-function useProduct(productInfo: string): OrderGoods {
-  const item = (productInfo && readHandover<BuyNowItem>(productInfo, '商品信息错误')) || {}
+/** Loads the current price of the single product that a product page has passed as JSON text. */
+function useProductLine(productInfo: string): OrderGoods {
+  const item = (productInfo && parsePageData<BuyNowItem>(productInfo, '商品信息错误')) || {}
   const { productId, skuId, quantity = 1 } = item
   const product = useRecord<Partial<SpuRecord>>(
     async () => (productId ? getProduct(productId) : { code: 0, data: {} }),
@@ -86,22 +87,25 @@ function useProduct(productInfo: string): OrderGoods {
   )
   const lines = computed(() => {
     const { skus } = product.data.value ?? {}
-    if (!skus) return [lineOf(item)]
+    if (!skus) return [toOrderLine(item)]
     const sku = skus.find(({ id, stock }) => id === skuId && stock !== 0)
-    return sku ? [lineOf({ ...item, ...pricesOf(sku, quantity) })] : []
+    return sku ? [toOrderLine({ ...item, ...formatPrices(sku, quantity) })] : []
   })
-  return { goods: product, lines, wanted: 1 }
+  return { goods: product, lines, selectedCount: 1 }
 }
 
-/** What is ordered. Its prices are those of the backend's answer, once `goods` has one. */
+/**
+ * Loads the products of an order from the query of the order page. The prices are up to date as soon as `goods` is
+ * loaded.
+ */
 export function useOrderGoods({ productInfo = '', cartIds }: Record<string, string>) {
-  const { goods, lines, wanted } = cartIds === undefined ? useProduct(productInfo) : useCartRows(cartIds)
+  const { goods, lines, selectedCount } = cartIds === undefined ? useProductLine(productInfo) : useCartLines(cartIds)
   return {
     goods,
     lines,
-    /** Fen. */
+    /** The price of all products, in fen. */
     totalPrice: computed(() => lines.value.reduce((sum, { total }) => sum + total, 0)),
-    /** Rows that have been sold out or deleted since the user chose them. */
-    lost: computed(() => wanted - lines.value.length),
+    /** The number of products that were sold out or deleted after the user had selected them. */
+    missingCount: computed(() => selectedCount - lines.value.length),
   }
 }

@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { getPayChannel, listPayChannels, type PayChannelRecord } from '../../../data/shop/payment'
 import { canPay } from '../../../shell/payment'
 
-/** A way to pay as it is offered. */
+/** A payment method in the form that the cashier page shows. */
 interface PayChannel extends PayChannelRecord {
   name: string
   description: string
@@ -10,12 +10,12 @@ interface PayChannel extends PayChannelRecord {
   color: string
 }
 
-type Look = Pick<PayChannel, 'name' | 'description' | 'icon' | 'color'>
+type ChannelLabel = Pick<PayChannel, 'name' | 'description' | 'icon' | 'color'>
 
 const WECHAT = { name: '微信支付', icon: 'ri:wechat-pay-fill', color: '#1aad19' }
 const ALIPAY = { name: '支付宝', icon: 'ri:alipay-fill', color: '#1296db' }
 
-const LOOKS: Record<string, Look> = {
+const CHANNEL_LABELS: Record<string, ChannelLabel> = {
   wx_pub: { ...WECHAT, description: '推荐使用微信支付' },
   wx_lite: { ...WECHAT, description: '微信小程序支付' },
   wx_app: { ...WECHAT, description: '微信APP支付' },
@@ -28,37 +28,46 @@ const LOOKS: Record<string, Look> = {
 const formatPaymentChannels = (records: PayChannelRecord[]): PayChannel[] =>
   records.map((record) => ({
     ...record,
-    ...(LOOKS[record.code] ?? { name: record.code, description: '在线支付', icon: 'ri:wallet-3-fill', color: '#666' }),
+    ...(CHANNEL_LABELS[record.code] ?? {
+      name: record.code,
+      description: '在线支付',
+      icon: 'ri:wallet-3-fill',
+      color: '#666',
+    }),
   }))
 
-/** Offered where the backend names none. */
-const BUILT_IN = ['wx_pub', 'alipay_pc', 'bank_card'].map((code, place) => ({ id: place + 1, code, status: 1 }))
-/** Asked for one by one when their list cannot be had. */
-const SINGLE = ['wx_pub', 'alipay_pc', 'alipay_wap', 'wx_lite']
+/** Payment methods that are offered if the backend returns none. */
+const BUILT_IN_CHANNELS = ['wx_pub', 'alipay_pc', 'bank_card'].map((code, index) => ({
+  id: index + 1,
+  code,
+  status: 1,
+}))
+/** Codes of the payment methods that are requested one by one if their list can't be loaded. */
+const SINGLE_CHANNEL_CODES = ['wx_pub', 'alipay_pc', 'alipay_wap', 'wx_lite']
 
 const isEnabled = (record: PayChannelRecord | undefined) => record?.status === 1
 
-async function findChannels(): Promise<PayChannelRecord[]> {
+async function loadEnabledChannels(): Promise<PayChannelRecord[]> {
   if (!canPay) return []
   try {
     const { data } = await listPayChannels()
     return Array.isArray(data) ? data.filter(isEnabled) : []
   } catch {
-    const found: PayChannelRecord[] = []
-    for (const code of SINGLE) {
+    const channels: PayChannelRecord[] = []
+    for (const code of SINGLE_CHANNEL_CODES) {
       const reply = await getPayChannel(code).catch(() => null)
-      if (reply?.data && isEnabled(reply.data)) found.push(reply.data)
+      if (reply?.data && isEnabled(reply.data)) channels.push(reply.data)
     }
-    return found
+    return channels
   }
 }
 
-/** The ways to pay, from the backend or built in. */
+/** Loads the payment methods from the backend. If it has none, uses the built-in ones. */
 export function usePayChannels() {
   const paymentMethods = shallowRef<PayChannel[]>([])
   const isLoadingChannels = ref(true)
-  void findChannels().then((found) => {
-    paymentMethods.value = formatPaymentChannels(found.length || !canPay ? found : BUILT_IN)
+  void loadEnabledChannels().then((channels) => {
+    paymentMethods.value = formatPaymentChannels(channels.length || !canPay ? channels : BUILT_IN_CHANNELS)
     isLoadingChannels.value = false
   })
   return { paymentMethods, isLoadingChannels }

@@ -5,43 +5,43 @@ import { createResponseCache } from '../../../services/response-cache'
 import { showToast } from '../../../shell/overlays'
 import { onShow } from '../../../shell/page'
 
-/** Seconds. */
-const TIME_TO_PAY = 900
-const WARNING = 300
+/** The user has 15 minutes to pay for an order, and gets a warning 5 minutes before the end. */
+const PAYMENT_SECONDS = 900
+const WARNING_SECONDS = 300
 
-/** The order that is being paid, and when its time ends: a reload gives no more of it. */
-const copy = createResponseCache('pay_until')
+/** Stores the payment deadline of the latest order, so that a reload doesn't start the countdown again. */
+const deadlineCache = createResponseCache('pay_until')
 
-function deadlineOf(orderId: string | undefined): number {
-  const known = copy.get<{ orderId: string; until: number }>()
-  if (orderId && known?.orderId === orderId) return known.until
-  const until = Date.now() + TIME_TO_PAY * 1000
-  copy.set({ orderId, until })
+function getPaymentDeadline(orderId: string | undefined): number {
+  const cachedDeadline = deadlineCache.get<{ orderId: string; until: number }>()
+  if (orderId && cachedDeadline?.orderId === orderId) return cachedDeadline.until
+  const until = Date.now() + PAYMENT_SECONDS * 1000
+  deadlineCache.set({ orderId, until })
   return until
 }
 
-/** Counts down to the moment from which on the order can no longer be paid. */
-export function usePayTime(orderId: string | undefined) {
-  const until = deadlineOf(orderId)
-  const secondsLeft = () => Math.max(0, Math.ceil((until - Date.now()) / 1000))
-  const timeLeft = ref(secondsLeft())
+/** Counts down the time in which the user can pay for an order. */
+export function usePaymentCountdown(orderId: string | undefined) {
+  const until = getPaymentDeadline(orderId)
+  const getSecondsLeft = () => Math.max(0, Math.ceil((until - Date.now()) / 1000))
+  const timeLeft = ref(getSecondsLeft())
   let isStopped = false
 
-  function tick() {
+  function updateTimeLeft() {
     if (isStopped) return
-    const before = timeLeft.value
-    timeLeft.value = secondsLeft()
+    const previousTimeLeft = timeLeft.value
+    timeLeft.value = getSecondsLeft()
     if (!timeLeft.value) {
       isStopped = true
       showToast({ title: '支付已超时，请返回重新提交订单', duration: 3000 })
-    } else if (before > WARNING && timeLeft.value <= WARNING)
+    } else if (previousTimeLeft > WARNING_SECONDS && timeLeft.value <= WARNING_SECONDS)
       showToast({ title: '支付即将超时，请尽快完成支付', duration: 3000 })
   }
-  useIntervalWhileShown(1000, tick)
-  onShow(tick)
+  useIntervalWhileShown(1000, updateTimeLeft)
+  onShow(updateTimeLeft)
 
   return {
-    isUrgent: computed(() => timeLeft.value <= WARNING),
+    isUrgent: computed(() => timeLeft.value <= WARNING_SECONDS),
     isOver: computed(() => !timeLeft.value),
     formattedTime: computed(() => formatDuration(timeLeft.value)),
     clearCountdown: () => void (isStopped = true),

@@ -14,9 +14,9 @@ import { $staticUrl } from '../../../services/environment'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { storage } from '../../../shell/storage'
-import { keepCartCount } from '../useCartCount'
+import { saveCartCount } from '../useCartCount'
 
-/** One row of the cart as it is shown. */
+/** A row of the cart in the form that the page shows. */
 export interface CartItem {
   id: string
   cartId: number
@@ -24,14 +24,14 @@ export interface CartItem {
   skuId?: number
   name: string
   image: string
-  /** Fen. */
+  /** The price of one piece, in fen. */
   price: number
   quantity: number
   selected: boolean
-  /** "净含量: 500g · 颗粒: 小粒" */
+  /** The variant, such as "净含量: 500g · 颗粒: 小粒". */
   specification: string
   stock: number
-  /** Off sale or sold out. */
+  /** Whether the product is sold out or no longer offered. */
   isInvalid: boolean
 }
 
@@ -52,121 +52,145 @@ function transformCartItem({ id, count, selected, spu, sku }: CartRecord, isInva
   }
 }
 
-/** ms that somebody who wants to order waits for the backend. */
-const PATIENCE = 6000
+/** The order page only opens when the cart is saved. The user waits for this at most so many milliseconds. */
+const SYNC_TIMEOUT_MS = 6000
 
 /**
- * The user's cart. Steps and ticks show at once, over whatever the backend tells meanwhile, and go to it one after the
- * other.
+ * Loads and changes the user's cart. The page shows each change immediately. The changes are sent to the backend one
+ * after the other. Until then, they are also applied to every newer cart that the backend returns.
  */
 export function useCart() {
-  /** What the backend doesn't know yet, by row: pieces more or less, and ticks. */
-  const steps = reactive(new Map<number, number>())
-  const ticks = reactive(new Map<number, boolean>())
+  /**
+   * How many pieces the user has added or removed, by the id of the row. Only contains what the backend hasn't saved
+   * yet.
+   */
+  const quantityChanges = reactive(new Map<number, number>())
+  /** Which rows the user has selected or deselected. Only contains what the backend hasn't saved yet. */
+  const selectionChanges = reactive(new Map<number, boolean>())
 
   const cart = useRecord(
     async () => {
-      // An answer from before a change would take it back.
-      await sending
+      // Wait until all changes are saved. Otherwise the reply could contain the old values and replace the new ones.
+      await runningChanges
       return getCart()
     },
     { cache: cartCache },
   )
 
-  const countOf = ({ id, count }: CartRecord) => Math.max(1, (count || 1) + (steps.get(id) ?? 0))
+  const getShownCount = ({ id, count }: CartRecord) => Math.max(1, (count || 1) + (quantityChanges.get(id) ?? 0))
   const cartItems = computed(() =>
     (cart.data.value?.validList ?? []).map((row) => {
-      const selected = ticks.get(row.id) ?? row.selected
-      return transformCartItem({ ...row, count: countOf(row), selected }, false)
+      const selected = selectionChanges.get(row.id) ?? row.selected
+      return transformCartItem({ ...row, count: getShownCount(row), selected }, false)
     }),
   )
   const invalidItems = computed(() => (cart.data.value?.invalidList ?? []).map((row) => transformCartItem(row, true)))
 
-  const setSteps = (id: number, many: number) => (many ? steps.set(id, many) : steps.delete(id))
-  function step(id: number, by: 1 | -1) {
+  const setQuantityChange = (id: number, difference: number) =>
+    difference ? quantityChanges.set(id, difference) : quantityChanges.delete(id)
+  function changeQuantity(id: number, difference: 1 | -1) {
     const { quantity = 1, stock = 0 } = cartItems.value.find(({ cartId }) => cartId === id) ?? {}
-    // From more than there is, one tap leads down to what there is.
-    const more = by < 0 && stock && quantity > stock ? stock - quantity : by
-    if (quantity + more > 0) setSteps(id, (steps.get(id) ?? 0) + more)
+    // If the quantity is higher than the stock, one tap reduces it to the stock.
+    const actualDifference = difference < 0 && stock && quantity > stock ? stock - quantity : difference
+    if (quantity + actualDifference > 0) setQuantityChange(id, (quantityChanges.get(id) ?? 0) + actualDifference)
   }
-  const select = (ids: number[], selected: boolean) => ids.forEach((id) => ticks.set(id, selected))
+  const selectRows = (ids: number[], selected: boolean) => ids.forEach((id) => selectionChanges.set(id, selected))
 
-  const changeRows = (ids: number[], changes: Partial<CartRecord>) =>
+  const changeLoadedRows = (ids: number[], changes: Partial<CartRecord>) =>
     cart.change(({ validList = [] }) => ({
       validList: validList.map((row) => (ids.includes(row.id) ? { ...row, ...changes } : row)),
     }))
-  async function remove(ids: number[]): Promise<ApiResponse> {
-    // A step that came after this would be refused.
-    await sending
+  async function removeRows(ids: number[]): Promise<ApiResponse> {
+    // Wait for changes of the quantity, because the backend refuses them once the row is deleted.
+    await runningChanges
     const reply = await removeFromCart(ids)
-    const staying = ({ id }: CartRecord) => !ids.includes(id)
+    const isKept = ({ id }: CartRecord) => !ids.includes(id)
     if (hasSucceeded(reply))
       cart.change(({ validList = [], invalidList = [] }) => ({
-        validList: validList.filter(staying),
-        invalidList: invalidList.filter(staying),
+        validList: validList.filter(isKept),
+        invalidList: invalidList.filter(isKept),
       }))
     return reply
   }
 
-  /** Null when the backend has refused. */
-  async function send<Data>(change: () => Promise<ApiResponse<Data>>): Promise<ApiResponse<Data> | null> {
+  /** Sends a change and returns the reply. If that fails, shows the error in a toast and returns null. */
+  async function sendChange<Data>(sendRequest: () => Promise<ApiResponse<Data>>): Promise<ApiResponse<Data> | null> {
     let reply: ApiResponse<Data> | null = null
-    const trouble = await sendAndGetError(async () => (reply = await change()), { failed: '修改失败，请稍后重试' })
-    if (trouble !== null) showToast({ title: trouble })
-    return trouble === null ? reply : null
+    const errorMessage = await sendAndGetError(async () => (reply = await sendRequest()), {
+      failed: '修改失败，请稍后重试',
+    })
+    if (errorMessage !== null) showToast({ title: errorMessage })
+    return errorMessage === null ? reply : null
   }
-  // What is refused goes back to what it was. Whoever has tapped again meanwhile gets that sent, too.
-  async function sendTicks(selected: boolean): Promise<boolean> {
-    const ids = [...ticks.keys()].filter((id) => ticks.get(id) === selected)
-    const reply = await send(() => selectInCart(ids, selected))
-    if (reply) changeRows(ids, { selected })
-    for (const id of ids) if (ticks.get(id) === selected) ticks.delete(id)
+  /**
+   * Sends the ids of the rows that were selected, or of those that were deselected. If that fails, the page shows the
+   * old selection again. Rows that the user has changed in the meantime stay in `selectionChanges`.
+   */
+  async function sendSelection(selected: boolean): Promise<boolean> {
+    const ids = [...selectionChanges.keys()].filter((id) => selectionChanges.get(id) === selected)
+    const reply = await sendChange(() => selectInCart(ids, selected))
+    if (reply) changeLoadedRows(ids, { selected })
+    for (const id of ids) if (selectionChanges.get(id) === selected) selectionChanges.delete(id)
     return !!reply
   }
-  async function sendSteps(id: number, many: number): Promise<boolean> {
-    const reply = await send(() => changeCartCount(id, many))
-    if (reply) changeRows([id], { count: reply.data })
-    // Also after a lost answer: the pieces may be there, and would be put in twice.
-    setSteps(id, (steps.get(id) ?? 0) - many)
+  async function sendQuantityChange(id: number, difference: number): Promise<boolean> {
+    const reply = await sendChange(() => changeCartCount(id, difference))
+    if (reply) changeLoadedRows([id], { count: reply.data })
+    // Forget the change even after a network error, because the backend may have saved it. If it were sent again, it
+    // would be applied twice.
+    setQuantityChange(id, (quantityChanges.get(id) ?? 0) - difference)
     return !!reply
   }
 
-  let sending: Promise<boolean> | undefined
-  /** False when the backend has refused some of it. */
+  let runningChanges: Promise<boolean> | undefined
+  /**
+   * Sends all changes, including those that the user makes in the meantime. Resolves to false if one of them has
+   * failed.
+   */
   async function sendChanges(): Promise<boolean> {
-    let isAgreed = true
-    while (ticks.size || steps.size) {
-      const [selected] = ticks.values()
-      const [[id, many] = []] = steps
-      const isDone = selected === undefined ? await sendSteps(id!, many!) : await sendTicks(selected)
-      isAgreed &&= isDone
+    let areAllSaved = true
+    while (selectionChanges.size || quantityChanges.size) {
+      const [selected] = selectionChanges.values()
+      const [[id, difference] = []] = quantityChanges
+      const isSaved =
+        selected === undefined ? await sendQuantityChange(id!, difference!) : await sendSelection(selected)
+      areAllSaved &&= isSaved
     }
-    // Another phone may have been here.
-    if (!isAgreed) void cart.refresh()
-    return isAgreed
+    // Another phone may have changed the cart.
+    if (!areAllSaved) void cart.refresh()
+    return areAllSaved
   }
-  watch([steps, ticks], () => void (sending ??= sendChanges().finally(() => (sending = undefined))))
+  watch(
+    [quantityChanges, selectionChanges],
+    () => void (runningChanges ??= sendChanges().finally(() => (runningChanges = undefined))),
+  )
 
-  /** The backend has told or agreed to what is shown. */
-  async function finish(): Promise<boolean> {
-    if ((await sending) === false) return false
-    const { isFromCache: isStored, isLoading, errorMessage: trouble, refresh } = cart
-    if (!isStored.value && !isLoading.value && !trouble.value) return true
+  /**
+   * Waits until all changes are saved and the page shows the current cart from the backend. If that fails, shows the
+   * reason in a toast and resolves to false.
+   */
+  async function waitForSync(): Promise<boolean> {
+    if ((await runningChanges) === false) return false
+    const { isFromCache, isLoading, errorMessage, refresh } = cart
+    if (!isFromCache.value && !isLoading.value && !errorMessage.value) return true
     if (await refresh()) return true
-    showToast({ title: trouble.value })
+    showToast({ title: errorMessage.value })
     return false
   }
-  /** The same, for somebody who waits; who can't go on reads why. */
-  async function settle(): Promise<boolean> {
-    const isSettled = await Promise.race([finish(), new Promise<void>((done) => setTimeout(done, PATIENCE))])
-    if (isSettled === undefined) showToast({ title: '网络不太好，购物车还没有更新，请稍后再试' })
-    return !!isSettled
+  /** Like `waitForSync()`, but gives up after a few seconds, with a toast. */
+  async function syncCart(): Promise<boolean> {
+    const isSynced = await Promise.race([
+      waitForSync(),
+      new Promise<void>((resolve) => setTimeout(resolve, SYNC_TIMEOUT_MS)),
+    ])
+    if (isSynced === undefined) showToast({ title: '网络不太好，购物车还没有更新，请稍后再试' })
+    return !!isSynced
   }
 
   watch(cartItems, (items) => {
     if (!cart.isKnown.value) return
-    keepCartCount(items.reduce((sum, { quantity }) => sum + quantity, 0))
+    saveCartCount(items.reduce((sum, { quantity }) => sum + quantity, 0))
     storage.trySet('cartItems', items)
   })
-  return { cart, cartItems, invalidItems, step, select, remove, settle }
+  return { cart, cartItems, invalidItems, changeQuantity, selectRows, removeRows, syncCart }
 }

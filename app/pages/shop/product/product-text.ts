@@ -2,22 +2,25 @@ import type { SpuRecord } from '../../../data/shop/product'
 import { $staticUrl, mapStaticUrls } from '../../../services/environment'
 import { SAMPLE_PICTURES } from './sample'
 
-/** The gallery's pictures; a product without any shows those of the app. */
-export function picturesOf({ sliderPicUrls, picUrl }: SpuRecord): string[] {
+/** Returns the addresses of a product's pictures. For a product without pictures, returns sample pictures. */
+export function getProductPictures({ sliderPicUrls, picUrl }: SpuRecord): string[] {
   const pictures = mapStaticUrls(sliderPicUrls)
   if (pictures.length) return pictures
   return picUrl ? [$staticUrl(picUrl)] : SAMPLE_PICTURES
 }
 
-const PICTURE = /<img\b[^>]*>/gi
-const SOURCE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)')/i
+const IMAGE_TAG = /<img\b[^>]*>/gi
+const SOURCE_ATTRIBUTE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)')/i
 
-/** A description's text as HTML, and its pictures, which stand below it. */
+/**
+ * Separates a description in HTML into its text and the addresses of its pictures. The page shows the pictures below
+ * the text.
+ */
 export function processRichText(html: unknown): { text: string; pictures: string[] } {
   if (typeof html !== 'string') return { text: '', pictures: [] }
-  const sources = (html.match(PICTURE) ?? []).map((tag) => SOURCE.exec(tag))
+  const sources = (html.match(IMAGE_TAG) ?? []).map((tag) => SOURCE_ATTRIBUTE.exec(tag))
   return {
-    text: html.replace(PICTURE, '').trim(),
+    text: html.replace(IMAGE_TAG, '').trim(),
     pictures: sources.flatMap((source) => $staticUrl(source?.[1] ?? source?.[2]) || []),
   }
 }

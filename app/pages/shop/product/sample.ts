@@ -1,7 +1,7 @@
 import type { ReviewRecord } from '../../../data/shop/review'
 import type { SpuRecord } from '../../../data/shop/product'
 
-/** What the product page shows when it was opened without a product. */
+/** The product page shows this sample if it is opened without a product id. */
 export const SAMPLE_PRODUCT: SpuRecord = {
   id: 0,
   name: '智能猫砂盆',
@@ -21,7 +21,7 @@ export const SAMPLE_PICTURES = [
   '/static/lvluo/1.jpg',
 ]
 
-const property = (propertyId: number, propertyName: string, valueName: string) => ({
+const createProperty = (propertyId: number, propertyName: string, valueName: string) => ({
   propertyId,
   propertyName,
   valueId: propertyId,
@@ -35,7 +35,7 @@ export const SAMPLE_REVIEWS: ReviewRecord[] = [
     content: '两只猫第二天就习惯了，屋里没有味道了。',
     picUrls: ['/static/shebei/msp.png'],
     createTime: '2025-08-12 20:14',
-    skuProperties: [property(1, '颜色', '白色')],
+    skuProperties: [createProperty(1, '颜色', '白色')],
   },
   {
     id: 2,
@@ -45,7 +45,7 @@ export const SAMPLE_REVIEWS: ReviewRecord[] = [
     content: '出差三天回来，砂盆还是干净的。',
     picUrls: ['/static/cat/2.png'],
     createTime: '2025-08-03 08:37',
-    skuProperties: [property(1, '颜色', '灰色'), property(2, '尺寸', '大号')],
+    skuProperties: [createProperty(1, '颜色', '灰色'), createProperty(2, '尺寸', '大号')],
   },
   {
     id: 3,
@@ -54,6 +54,6 @@ export const SAMPLE_REVIEWS: ReviewRecord[] = [
     scores: 4,
     content: '个头不小，买之前先量一量位置。',
     createTime: '2025-07-21 12:46',
-    skuProperties: [property(1, '颜色', '白色')],
+    skuProperties: [createProperty(1, '颜色', '白色')],
   },
 ]

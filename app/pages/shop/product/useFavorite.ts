@@ -6,15 +6,15 @@ import { isLoggedIn, onSessionBegin, onSessionEnd } from '../../../services/sess
 import { showToast } from '../../../shell/overlays'
 import type { Buying } from '../useBuying'
 
-/** Whether the user wants to find this product again. */
-export function useFavorite(productId: string, { run }: Buying) {
-  /** Undefined until the backend or the user has said it. */
+/** Loads and changes whether a product is one of the user's favourites. */
+export function useFavorite(productId: string, { runSignedIn }: Buying) {
+  /** Undefined until the state is loaded or the user changes it. */
   const isFavorite = ref<boolean>()
 
   async function checkFavoriteStatus() {
     if (!productId || !isLoggedIn()) return
     const reply = await isFavoriteProduct(productId).catch(() => null)
-    // The user may have decided while this answer was on its way.
+    // If the user has changed the state in the meantime, their choice stays.
     isFavorite.value ??= hasSucceeded(reply) && reply.data === true
   }
   void checkFavoriteStatus()
@@ -34,11 +34,11 @@ export function useFavorite(productId: string, { run }: Buying) {
 
   async function toggleFavorite() {
     if (!productId) return showToast({ title: '商品信息错误' })
-    await run('favorite', async () => {
-      const wanted = !isFavorite.value
-      if (!(await (wanted ? addToFavorite() : removeFromFavorite()))) return
-      isFavorite.value = wanted
-      showToast({ title: wanted ? '收藏成功' : '已取消收藏', icon: 'success' })
+    await runSignedIn('favorite', async () => {
+      const shouldBeFavorite = !isFavorite.value
+      if (!(await (shouldBeFavorite ? addToFavorite() : removeFromFavorite()))) return
+      isFavorite.value = shouldBeFavorite
+      showToast({ title: shouldBeFavorite ? '收藏成功' : '已取消收藏', icon: 'success' })
     })
   }
   return { isFavorite, toggleFavorite }

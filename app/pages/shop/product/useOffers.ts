@@ -23,70 +23,84 @@ import { isLoggedIn } from '../../../services/session'
 import { showToast } from '../../../shell/overlays'
 import type { Buying } from '../useBuying'
 
-const nothing = () => null
+const returnNull = () => null
 
-function rowsOf<Row>(reply: ApiResponse<PageResult<Row> | Row[]> | null): Row[] {
+/**
+ * Returns the rows of a reply, which contains either a list or one page of a list. Returns an empty list if the request
+ * has failed.
+ */
+function getRows<Row>(reply: ApiResponse<PageResult<Row> | Row[]> | null): Row[] {
   const data = hasSucceeded(reply) ? reply.data : null
   return (Array.isArray(data) ? data : data?.list) ?? []
 }
 
 // ---- Coupons -----------------------------------------------------------------------------------------------------
 
+/** A coupon that the user can claim on the product page. */
 export interface Offer {
   id: number
   templateId?: number
   coupon: CouponView
+  /** Whether the user already has the coupon. */
   received: boolean
 }
 
-/** Where the backend lists no templates, coupons with these numbers are worth a question. */
-const NUMBERS = [1, 2, 3, 4, 5]
+/** Ids of the coupons that are requested one by one if the backend returns no coupon templates. */
+const SINGLE_COUPON_IDS = [1, 2, 3, 4, 5]
 
-const offerOf = (record: CouponRecord, templateId: number | undefined): Offer => ({
+const toOffer = (record: CouponRecord, templateId: number | undefined): Offer => ({
   id: record.id,
   templateId,
   coupon: transformCoupon(record),
   received: record.status === COUPON_STATUS.USED,
 })
 
-const isOver = ({ coupon }: Offer) => Number(parseTime(coupon.rawData.validEndTime) ?? Infinity) < Date.now()
+const hasExpired = ({ coupon }: Offer) => Number(parseTime(coupon.rawData.validEndTime) ?? Infinity) < Date.now()
 
-async function findCoupons(): Promise<Offer[]> {
-  let trouble: unknown
-  const reply = await listCouponTemplates({ pageNo: 1, pageSize: 10 }).catch((failure) => void (trouble = failure))
-  const templates = rowsOf(reply ?? null)
-  if (templates.length) return templates.map((record) => offerOf(record, record.id))
+async function loadCoupons(): Promise<Offer[]> {
+  let templateError: unknown
+  const reply = await listCouponTemplates({ pageNo: 1, pageSize: 10 }).catch((error) => void (templateError = error))
+  const templates = getRows(reply ?? null)
+  if (templates.length) return templates.map((record) => toOffer(record, record.id))
   const found: Offer[] = []
-  for (const id of NUMBERS) {
-    const reply = await getCoupon(id).catch(nothing)
-    if (hasSucceeded(reply) && reply.data) found.push(offerOf(reply.data, reply.data.templateId))
+  for (const id of SINGLE_COUPON_IDS) {
+    const reply = await getCoupon(id).catch(returnNull)
+    if (hasSucceeded(reply) && reply.data) found.push(toOffer(reply.data, reply.data.templateId))
   }
-  if (trouble && !found.length) throw trouble
+  if (templateError && !found.length) throw templateError
   return found
 }
 
-/** Marks what the user holds already. Where no coupon tells its template, the name has to do. */
-async function checkCouponsReceived(offers: Offer[]): Promise<Offer[]> {
-  const held = isLoggedIn() ? rowsOf(await listCoupons({ pageNo: 1, pageSize: 100 }).catch(nothing)) : []
-  const templates = held.flatMap(({ templateId }) => templateId ?? [])
-  const isHeld = ({ templateId, coupon }: Offer) =>
-    templates.length ? templates.includes(templateId!) : held.some(({ name }) => name === coupon.name)
-  return offers.map((offer) => ({ ...offer, received: offer.received || isHeld(offer) }))
+/**
+ * Marks the coupons that the user already has. They are recognised by their template. If none of the user's coupons has
+ * a template id, they are recognised by their name.
+ */
+async function checkCouponsReceived(availableOffers: Offer[]): Promise<Offer[]> {
+  const userCoupons = isLoggedIn() ? getRows(await listCoupons({ pageNo: 1, pageSize: 100 }).catch(returnNull)) : []
+  const templates = userCoupons.flatMap(({ templateId }) => templateId ?? [])
+  const isOwned = ({ templateId, coupon }: Offer) =>
+    templates.length ? templates.includes(templateId!) : userCoupons.some(({ name }) => name === coupon.name)
+  return availableOffers.map((offer) => ({ ...offer, received: offer.received || isOwned(offer) }))
 }
 
 // ---- Promotions --------------------------------------------------------------------------------------------------
 
-/** Asked for when no listed activity covers the product. */
-const FOR_ALL_OTHERS = 4
+/** Id of the promotion that is shown if no other promotion is valid for the product. */
+const DEFAULT_ACTIVITY_ID = 4
 
 interface Promotion {
-  /** "满99元" */
+  /** What the promotion requires, such as "满99元". */
   tag: string
-  /** "减10元 + 送50积分" */
+  /** What the user gets, such as "减10元 + 送50积分". */
   description: string
 }
 
-function benefitsOf({ discountPrice = 0, freeDelivery, point = 0, giveCouponTemplateCounts }: RewardRule): string[] {
+function formatBenefits({
+  discountPrice = 0,
+  freeDelivery,
+  point = 0,
+  giveCouponTemplateCounts,
+}: RewardRule): string[] {
   const coupons = Object.values(giveCouponTemplateCounts ?? {}).reduce((sum, count) => sum + count, 0)
   return [
     discountPrice > 0 ? `减${formatWholeYuan(discountPrice)}元` : '',
@@ -101,41 +115,46 @@ export function formatRewardActivity({ conditionType, rules }: RewardActivity): 
   return rules.flatMap((rule) => {
     const { limit = 0 } = rule
     const tag = conditionType === PROMOTION_LIMIT.PIECES ? `满${limit}件` : `满${formatWholeYuan(limit)}元`
-    const benefits = benefitsOf(rule)
+    const benefits = formatBenefits(rule)
     return benefits.length ? { tag, description: benefits.join(' + ') } : []
   })
 }
 
-export const covers = ({ productScope, productScopeValues }: RewardActivity, productId: number): boolean =>
+export const isActivityForProduct = (
+  { productScope, productScopeValues }: RewardActivity,
+  productId: number,
+): boolean =>
   productScope === PROMOTION_SCOPE.EVERYTHING ||
   (productScope === PROMOTION_SCOPE.LISTED && !!productScopeValues?.includes(productId))
 
-async function findPromotions(productId: number): Promise<Promotion[]> {
-  const activities = rowsOf(await listRewardActivities({ pageNo: 1, pageSize: 100 }).catch(nothing))
-  const promotions = activities.filter((activity) => covers(activity, productId)).flatMap(formatRewardActivity)
+async function loadPromotions(productId: number): Promise<Promotion[]> {
+  const activities = getRows(await listRewardActivities({ pageNo: 1, pageSize: 100 }).catch(returnNull))
+  const promotions = activities
+    .filter((activity) => isActivityForProduct(activity, productId))
+    .flatMap(formatRewardActivity)
   if (promotions.length) return promotions
-  const reply = await getRewardActivity(FOR_ALL_OTHERS).catch(nothing)
+  const reply = await getRewardActivity(DEFAULT_ACTIVITY_ID).catch(returnNull)
   return hasSucceeded(reply) && reply.data ? formatRewardActivity(reply.data) : []
 }
 
-/** What can be had besides the product's own price. */
-export function useOffers(productId: string, { run }: Buying) {
-  async function findOffers() {
-    const [coupons, promotions] = await Promise.all([findCoupons(), findPromotions(parseInt(productId, 10))])
-    return { coupons: await checkCouponsReceived(coupons.filter((coupon) => !isOver(coupon))), promotions }
+/** Loads the coupons and promotions for a product, and lets the user claim the coupons. */
+export function useOffers(productId: string, { runSignedIn }: Buying) {
+  async function loadOffers() {
+    const [coupons, promotions] = await Promise.all([loadCoupons(), loadPromotions(parseInt(productId, 10))])
+    return { coupons: await checkCouponsReceived(coupons.filter((coupon) => !hasExpired(coupon))), promotions }
   }
-  const offers = useRecord(async () => ({ code: 0, data: await findOffers() }))
+  const availableOffers = useRecord(async () => ({ code: 0, data: await loadOffers() }))
 
   const receiveCoupon = ({ id, templateId, received }: Offer) =>
-    run(`coupon ${id}`, async () => {
+    runSignedIn(`coupon ${id}`, async () => {
       if (received) return showToast({ title: '已经领取过了' })
-      const call = () => claimCoupon(templateId ?? id)
-      if (!(await sendOrShowError(call, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
-      offers.change(({ coupons }) => ({
-        coupons: coupons.map((one) => (one.id === id ? { ...one, received: true } : one)),
+      const claim = () => claimCoupon(templateId ?? id)
+      if (!(await sendOrShowError(claim, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
+      availableOffers.change(({ coupons }) => ({
+        coupons: coupons.map((offer) => (offer.id === id ? { ...offer, received: true } : offer)),
       }))
       showToast({ title: '领取成功', icon: 'success' })
     })
-  return { offers, receiveCoupon }
+  return { availableOffers, receiveCoupon }
 }
 export type Offers = ReturnType<typeof useOffers>

@@ -6,17 +6,21 @@ import { showToast } from '../../../shell/overlays'
 import type { Buying } from '../useBuying'
 import type { Variants } from './useVariants'
 
-interface Shown {
+interface ShownProduct {
   productId: string
   name: Readonly<Ref<string>>
   pictures: Readonly<Ref<string[]>>
 }
 
 /**
- * The sheet on which a variant is chosen, and what follows. It closes once that has worked: after a failure, or a
- * sign-in in between, nobody chooses again.
+ * Opens the sheet where the user selects a variant, and then buys it or adds it to the cart. The sheet only closes when
+ * that has succeeded. So the user doesn't have to select the variant again after an error or a sign-in.
  */
-export function usePurchase({ productId, name, pictures }: Shown, variants: Variants, { run, putIntoCart }: Buying) {
+export function usePurchase(
+  { productId, name, pictures }: ShownProduct,
+  variants: Variants,
+  { runSignedIn, addVariantToCart }: Buying,
+) {
   const { currentSku, stock, purchaseQuantity, selectedSpecText } = variants
   const isSpecOpen = ref(false)
 
@@ -26,25 +30,27 @@ export function usePurchase({ productId, name, pictures }: Shown, variants: Vari
     purchaseQuantity.value = 1
   }
 
-  /** False when what is chosen can't be had. */
-  function checkChoice(missing: string): boolean {
-    const isThere = !!currentSku.value
+  /**
+   * Returns whether the selected variant exists and enough pieces are in stock. If not, shows the reason in a toast.
+   */
+  function ensureVariantAvailable(missingText: string): boolean {
+    const exists = !!currentSku.value
     const isEnough = purchaseQuantity.value <= stock.value
-    if (!isThere) showToast({ title: missing, duration: 2000 })
+    if (!exists) showToast({ title: missingText, duration: 2000 })
     else if (!isEnough) showToast({ title: `库存不足，最多购买${stock.value}件` })
-    return isThere && isEnough
+    return exists && isEnough
   }
 
   async function confirmAddToCart() {
-    if (!checkChoice('商品规格信息缺失')) return
-    await run('add', async () => {
-      if (await putIntoCart(currentSku.value!, purchaseQuantity.value)) closeSpecModal()
+    if (!ensureVariantAvailable('商品规格信息缺失')) return
+    await runSignedIn('add', async () => {
+      if (await addVariantToCart(currentSku.value!, purchaseQuantity.value)) closeSpecModal()
     })
   }
 
   async function confirmBuyNow() {
-    if (!checkChoice('请先选择商品规格')) return
-    await run('buy', async () => {
+    if (!ensureVariantAvailable('请先选择商品规格')) return
+    await runSignedIn('buy', async () => {
       const { id: skuId, price } = currentSku.value!
       const quantity = purchaseQuantity.value
       const order = buildBuyNowPath({

@@ -17,23 +17,23 @@ const sku = (id: number, price: number, stock: number, ...values: number[]): Sku
 })
 const product = (...skus: SkuRecord[]) => ref<SpuRecord | null>({ price: 6588, skus } as SpuRecord)
 
-test('values are chosen one by one until a variant has them all; its price and stock hold from then on', async () => {
+test('selects values one by one, and uses the price and stock of the variant that has them all', async () => {
   const variants = useVariants(product(sku(1, 6000, 9, 11, 21), sku(2, 7000, 2, 11, 22), sku(3, 9900, 5, 12, 22)))
   const { selectPropertyValue, currentSku, price, currentSkuPrice, purchaseQuantity, selectedSpecText } = variants
-  const state = () => [currentSku.value?.id, price.value, currentSkuPrice.value, selectedSpecText.value]
+  const getState = () => [currentSku.value?.id, price.value, currentSkuPrice.value, selectedSpecText.value]
 
-  expect(state()).toEqual([1, 6588, 6000, '500g 小粒 ×1'])
+  expect(getState()).toEqual([1, 6588, 6000, '500g 小粒 ×1'])
   selectPropertyValue(1, 12)
-  expect(state()).toEqual([undefined, 6588, 6588, '请选择规格'])
+  expect(getState()).toEqual([undefined, 6588, 6588, '请选择规格'])
   selectPropertyValue(2, 22)
-  expect(state()).toEqual([3, 9900, 9900, '1kg 大粒 ×1'])
+  expect(getState()).toEqual([3, 9900, 9900, '1kg 大粒 ×1'])
   purchaseQuantity.value = 5
   selectPropertyValue(1, 11)
   await nextTick()
-  expect([...state(), purchaseQuantity.value]).toEqual([2, 7000, 7000, '500g 大粒 ×1', 2])
+  expect([...getState(), purchaseQuantity.value]).toEqual([2, 7000, 7000, '500g 大粒 ×1', 2])
 })
 
-test('a product that comes in one way can be bought, and what was chosen outlives a later answer', () => {
+test('selects the only variant of a product, and keeps the selection when the product is loaded again', () => {
   expect(useVariants(product({ id: 5, price: 990, properties: null })).currentSku.value?.id).toBe(5)
 
   const record = product(sku(1, 6000, 9, 11), sku(2, 7000, 2, 12))

@@ -1,14 +1,14 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { formatVariantName, type SkuProperty, type SkuRecord, type SpuRecord } from '../../../data/shop/product'
 
-/** One property of a product with all values that its variants have. */
+/** A property of a product, such as its size, with the values of all variants. */
 interface PropertyGroup {
   propertyId: number
   propertyName: string
   values: { valueId: number; valueName: string }[]
 }
 
-/** Groups and values keep the order in which the variants first name them. */
+/** Lists the properties of all variants. Properties and values are in the order in which the variants contain them. */
 function parseSkuProperties(skus: SkuRecord[]): PropertyGroup[] {
   const groups = new Map<number, PropertyGroup>()
   for (const { propertyId, propertyName, valueId, valueName } of skus.flatMap(({ properties }) => properties ?? [])) {
@@ -19,46 +19,53 @@ function parseSkuProperties(skus: SkuRecord[]): PropertyGroup[] {
   return [...groups.values()]
 }
 
-/** Ids by property. */
-type Choice = Record<number, number>
+/** The id of the selected value for each property id. */
+type SelectedValues = Record<number, number>
 
-const choiceOf = (properties: SkuProperty[]): Choice =>
+const toSelectedValues = (properties: SkuProperty[]): SelectedValues =>
   Object.fromEntries(properties.map(({ propertyId, valueId }) => [propertyId, valueId]))
 
-function findSku(skus: SkuRecord[], choice: Choice): SkuRecord | undefined {
+function findSku(skus: SkuRecord[], selectedValues: SelectedValues): SkuRecord | undefined {
   return skus.find(
     ({ properties }) =>
       properties?.length &&
-      properties.every(({ propertyId, valueId }) => String(choice[propertyId]) === String(valueId)),
+      properties.every(({ propertyId, valueId }) => String(selectedValues[propertyId]) === String(valueId)),
   )
 }
 
-/** What may be bought at once of a variant whose stock nobody tells. */
-const MOST = 999
+/** The maximum quantity for a variant whose stock is unknown. */
+const MAX_QUANTITY = 999
 
-/** Which variant of a product the user has chosen, how many, and what that costs. */
+/** Provides the variant of a product that the user has selected, its quantity and its price. */
 export function useVariants(product: Readonly<Ref<SpuRecord | null>>) {
   const productSkus = computed(() => product.value?.skus ?? [])
   const specProperties = computed(() => parseSkuProperties(productSkus.value))
-  const selectedProperties = ref<Choice>({})
-  /** The variant whose price stands on the page: none until the user has chosen a value. */
+  const selectedProperties = ref<SelectedValues>({})
+  /**
+   * Id of the variant whose price the page shows. Undefined until the user has selected a value. Until then, the page
+   * shows the general price of the product.
+   */
   const pricedSkuId = ref<number>()
   const purchaseQuantity = ref(1)
 
-  // The first variant is the choice to begin with. What the user has chosen outlives a later answer.
+  // The first variant is selected at first. When the product is loaded again, the user's selection stays.
   watch(
     productSkus,
-    ([first]) => {
-      if (!Object.keys(selectedProperties.value).length) selectedProperties.value = choiceOf(first?.properties ?? [])
+    ([firstVariant]) => {
+      if (!Object.keys(selectedProperties.value).length)
+        selectedProperties.value = toSelectedValues(firstVariant?.properties ?? [])
     },
     { immediate: true },
   )
 
-  /** None for a combination that doesn't exist. Where there is nothing to choose, the only variant is the choice. */
+  /**
+   * The selected variant. Undefined if no variant has this combination of values. If the product has no properties to
+   * select, this is its only variant.
+   */
   const currentSku = computed(() =>
     specProperties.value.length ? findSku(productSkus.value, selectedProperties.value) : productSkus.value[0],
   )
-  const stock = computed(() => currentSku.value?.stock ?? MOST)
+  const stock = computed(() => currentSku.value?.stock ?? MAX_QUANTITY)
 
   const price = computed(
     () => productSkus.value.find(({ id }) => id === pricedSkuId.value)?.price ?? product.value?.price ?? 0,
@@ -70,9 +77,9 @@ export function useVariants(product: Readonly<Ref<SpuRecord | null>>) {
     if (currentSku.value) pricedSkuId.value = currentSku.value.id
   }
 
-  watch(stock, (most) => (purchaseQuantity.value = Math.max(1, Math.min(purchaseQuantity.value, most))))
+  watch(stock, (maxQuantity) => (purchaseQuantity.value = Math.max(1, Math.min(purchaseQuantity.value, maxQuantity))))
 
-  /** "500g 小粒 ×1", whatever the quantity. */
+  /** The name of the selected variant, such as "500g 小粒 ×1". It always ends with "×1", whatever the quantity is. */
   const selectedSpecText = computed(() => {
     if (!currentSku.value) return '请选择规格'
     const variant = formatVariantName(currentSku.value)
@@ -86,9 +93,9 @@ export function useVariants(product: Readonly<Ref<SpuRecord | null>>) {
     currentSku,
     stock,
     purchaseQuantity,
-    /** Asked on the page. */
+    /** The price that the page shows, in fen. */
     price,
-    /** Asked on the sheet. */
+    /** The price that the sheet shows, in fen. */
     currentSkuPrice,
     selectedSpecText,
   }

@@ -1,5 +1,5 @@
 import { inject, provide, ref, watch, type InjectionKey, type Ref } from 'vue'
-import type { CardDevice } from '../device-link/card-device'
+import type { CardDevice, Refusal } from '../device-link/card-device'
 import type { Place } from '../device-link/choices'
 import type { DeviceLink } from '../device-link/device-link'
 
@@ -26,6 +26,9 @@ export const useCardContext = (): CardContext => inject(CARD_CONTEXT)!
  * although the type doesn't say so.
  */
 export const useCardDevice = (): CardDevice => inject(CARD_DEVICE, null)!
+
+/** Refuses an operation if the device is offline. For the `refusals` of an operation. */
+export const getOfflineRefusal = (device: CardDevice): Refusal => [!device.isOnline, '设备离线，无法操作']
 
 /**
  * Returns whether a dialog of a card is open, as a ref that the card can change. The dialog closes when the card

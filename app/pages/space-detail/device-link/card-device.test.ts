@@ -8,29 +8,29 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+const advanceTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 const SPINNER = { type: 'loading', centered: true }
 const SET_A = 'POST /app-api/iot/device/a/property/set'
 const FEED = 'POST /app-api/iot/device/instance/a/function/execute_feeding'
 
 async function open() {
-  const home = openHome([device('a'), device('b')])
-  home.values.a = { heater_on: false }
-  const link = home.openLink()
+  const space = openHome([device('a'), device('b')])
+  space.values.a = { heater_on: false }
+  const link = space.openLink()
   const card = link.deviceFor({ id: 'switch', fits: () => true })
-  await link.takeDevices(home.devices)
-  const heat = (on: boolean, more = {}) =>
-    card.operate((it) => it.set('heater_on', on), {
+  await link.takeDevices(space.devices)
+  const setHeater = (isOn: boolean, otherOptions = {}) =>
+    card.operate((device) => device.set('heater_on', isOn), {
       lock: { name: 'heater_on', release: 2000 },
       success: '加热棒已开启',
       failure: (message) => message || '操作失败',
-      ...more,
+      ...otherOptions,
     })
-  return { home, card, heat, told: () => home.toasts.splice(0) }
+  return { home: space, card, heat: setHeater, takeToasts: () => space.toasts.splice(0) }
 }
 
-test('the first refusal that holds is told, and nothing is sent', async () => {
-  const { home, heat, told } = await open()
+test('shows the first refusal that applies, and sends nothing', async () => {
+  const { home, heat, takeToasts: told } = await open()
   expect(
     await heat(true, {
       refusals: [
@@ -44,27 +44,27 @@ test('the first refusal that holds is told, and nothing is sent', async () => {
   expect(home.writes()).toEqual([])
 })
 
-test('an order is shown with the tap; a second tap is answered, and sent once the lock is open', async () => {
-  const { home, card, heat, told } = await open()
-  const slow = delayed()
-  home.answers[SET_A] = slow.answer
+test('shows a new value immediately, and refuses another command until the lock is released', async () => {
+  const { home, card, heat, takeToasts: told } = await open()
+  const slowReply = delayed()
+  home.answers[SET_A] = slowReply.answer
   const done = heat(true)
   expect(card.value('heater_on')).toBe(true)
   expect(await heat(false)).toBe(false)
   expect(told()).toEqual([SPINNER, { title: '操作进行中...', type: 'info', simple: true }])
-  await pass(0)
-  slow.reply(0, { code: 0 })
+  await advanceTime(0)
+  slowReply.reply(0, { code: 0 })
   expect(await done).toBe(true)
   expect(told()).toEqual([{ title: '加热棒已开启', type: 'success', centered: true }])
-  await pass(1999)
+  await advanceTime(1999)
   expect(card.isLocked('heater_on')).toBe(true)
-  // The lock is that of one device.
+  // The lock only applies to one device.
   await card.choose('b')
   void heat(true)
-  await pass(1)
+  await advanceTime(1)
   await card.choose('a')
   void heat(false)
-  await pass(0)
+  await advanceTime(0)
   expect(home.writes()).toEqual([
     ['a', 'heater_on', true],
     ['b', 'heater_on', true],
@@ -73,19 +73,19 @@ test('an order is shown with the tap; a second tap is answered, and sent once th
 })
 
 test.each([
-  ['what the backend says', { code: 1001, msg: '设备忙' }, '设备忙'],
-  ['its own text when the user was told already', { code: 500 }, '操作失败'],
-  ['its own text without a network', new Error('Failed to fetch'), '操作失败'],
-])('a refused order goes back and tells %s', async (_, answer, message) => {
-  const { home, card, heat, told } = await open()
+  ["the backend's message", { code: 1001, msg: '设备忙' }, '设备忙'],
+  ['the default message if the reply has none', { code: 500 }, '操作失败'],
+  ['the default message if there is no network', new Error('Failed to fetch'), '操作失败'],
+])('after a failed command, shows the old value and %s', async (_, answer, message) => {
+  const { home, card, heat, takeToasts: told } = await open()
   home.answers[SET_A] = answer
   await heat(true)
   expect(told().at(-1)).toEqual({ title: message, type: 'error', simple: true })
   expect(card.value('heater_on')).toBe(false)
 })
 
-test('an order whose answer was lost has worked when the device says so', async () => {
-  const { home, card, heat, told } = await open()
+test('treats a command as successful if only its reply was lost and the device reports the new value', async () => {
+  const { home, card, heat, takeToasts: told } = await open()
   home.answers[SET_A] = () => {
     home.values.a = { heater_on: true }
     throw new TypeError('Failed to fetch')
@@ -95,8 +95,8 @@ test('an order whose answer was lost has worked when the device says so', async 
   expect(card.value('heater_on')).toBe(true)
 })
 
-test('a function is called after the question, on the device that was meant, and says how it went', async () => {
-  const { home, card, told } = await open()
+test('calls a function after confirmation, on the device that was selected before, and shows the result', async () => {
+  const { home, card, takeToasts: told } = await open()
   const feed = () =>
     card.operate((it) => it.call('execute_feeding', { times: 3 }), {
       ask: { title: '立即喂食', content: '确定要喂食 3 份吗？' },
@@ -112,7 +112,7 @@ test('a function is called after the question, on the device that was meant, and
   expect(await feeding).toBe(true)
   expect(home.calls.find(({ path }) => path.endsWith('execute_feeding'))).toMatchObject({ body: { times: 3 } })
   await card.choose('a')
-  await pass(3000)
+  await advanceTime(3000)
   home.answers[FEED] = { code: 1001, msg: '余粮不足' }
   expect(await feed()).toBe(false)
   expect(
@@ -122,36 +122,36 @@ test('a function is called after the question, on the device that was meant, and
   ).toEqual(['喂食成功 3 份', '余粮不足'])
 })
 
-test('what a slow device is still doing is not ordered again', async () => {
+test('keeps the lock until a slow device has replied', async () => {
   const { home, card } = await open()
   const slow = delayed()
   home.answers[FEED] = slow.answer
   const feeding = card.operate((it) => it.call('execute_feeding', { times: 1 }), {
     lock: { name: 'execute_feeding', release: 3000, from: 'start' },
   })
-  await pass(5000)
+  await advanceTime(5000)
   expect(card.isLocked('execute_feeding')).toBe(true)
   slow.reply(0, { code: 0, data: [] })
   await feeding
-  await pass(1)
+  await advanceTime(1)
   expect(card.isLocked('execute_feeding')).toBe(false)
 })
 
-test('a value waits for the one before it, but not for ever; of those that wait only the newest is written', async () => {
+test('writes a value after the reply to the previous one, or after three seconds, and skips outdated values', async () => {
   const { home, card } = await open()
   const slow = delayed()
   home.answers[SET_A] = slow.answer
   const written = () => home.writes().map(([, , value]) => value)
   const outcomes = Promise.allSettled([1, 2, 3].map((value) => card.set('light_color', value)))
-  await pass(0)
+  await advanceTime(0)
   expect(written()).toEqual([1])
   slow.reply(0, { code: 1001, msg: '设备忙' })
-  await pass(0)
+  await advanceTime(0)
   expect(written()).toEqual([1, 3])
   const last = card.set('light_color', 4)
-  await pass(2999)
+  await advanceTime(2999)
   expect(written()).toEqual([1, 3])
-  await pass(1)
+  await advanceTime(1)
   expect(written()).toEqual([1, 3, 4])
   slow.reply(2, { code: 0 })
   slow.reply(1, { code: 0 })
@@ -163,53 +163,53 @@ test('a value waits for the one before it, but not for ever; of those that wait 
 test.each<[first: [string, unknown], next: [string, unknown], undone: Record<string, unknown>]>([
   [['heater_on', true], ['heater_on', false], { heater_on: true }],
   [['favorite_color_index', 2], ['light_color', 5], { favorite_color_index: 2, light_color: 0xff8a5c }],
-])('%o arrives after %o and does not stay', async (first, next, undone) => {
+])('when %o arrives later than the newer %o, writes the newer value again', async (first, next, undone) => {
   const { home, card } = await open()
   const slow = delayed()
   const arrive = home.answers[SET_A]
   home.answers[SET_A] = slow.answer
   void card.set(...first)
-  await pass(0)
+  await advanceTime(0)
   home.answers[SET_A] = arrive
   const last = card.set(...next)
-  await pass(3000)
+  await advanceTime(3000)
   await last
   home.values.a = undone
   slow.reply(0, { code: 0 })
-  await pass(100)
+  await advanceTime(100)
   expect(home.writes()).toEqual([first, next, next].map((order) => ['a', ...order]))
   expect(home.values.a).toMatchObject({ [next[0]]: next[1] })
 })
 
-test('what the device refused is not ordered again when an earlier order arrives', async () => {
+test('does not write a refused value again when an earlier one arrives late', async () => {
   const { home, card } = await open()
   const slow = delayed()
   home.answers[SET_A] = slow.answer
   void card.set('heater_on', true)
   const last = card.set('heater_on', false).catch(() => 'refused')
-  await pass(3000)
+  await advanceTime(3000)
   slow.reply(1, { code: 1001, msg: '设备忙' })
   expect(await last).toBe('refused')
   home.values.a = { heater_on: true }
   slow.reply(0, { code: 0 })
-  await pass(100)
+  await advanceTime(100)
   expect(home.writes()).toHaveLength(2)
 })
 
 test.each([
   ['light_ctrl_sele_silent', 1, 'light_on', false],
   ['light_on', false, 'light_ctrl_sele_silent', 1],
-])('%s arrives before what is ordered after it, so that the lamp on the screen is meant', async (...orders) => {
+])('waits for the reply to %s, so that the next command applies to the right lamp', async (...orders) => {
   const { home, card } = await open()
   const slow = delayed()
   home.answers[SET_A] = slow.answer
   const [first, before, then, after] = orders
   const outcomes = Promise.allSettled([card.set(first, before), card.set(then, after)])
-  await pass(5000)
+  await advanceTime(5000)
   expect(home.writes()).toEqual([['a', first, before]])
   slow.reply(0, { code: 1001, msg: '设备忙' })
-  await pass(0)
-  // Without its lamp the order would reach another.
+  await advanceTime(0)
+  // If the selection of a lamp fails, the next light command is not sent, because it would change another lamp.
   const isSent = first === 'light_on'
   expect(home.writes()).toHaveLength(isSent ? 2 : 1)
   if (isSent) slow.reply(1, { code: 0 })

@@ -8,7 +8,7 @@ import {
 } from '../../../data/devices/device'
 import type { ThingModel } from '../../../data/devices/thing-model'
 import { isOutcomeUnknown } from '../../../services/reply'
-import type { DeviceOrders } from './device-orders'
+import type { CommandSender } from './device-orders'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
@@ -18,158 +18,187 @@ type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 type CallReply = Awaited<ReturnType<typeof callDeviceFunction>>
 type Values = Record<string, unknown>
 
-/** What a device can be told. Both fail with a text that may be shown, or an empty one. */
-interface Commands {
+/** Commands that a device understands. Both reject with an error message for the user, which may be empty. */
+interface DeviceCommands {
   /**
-   * Sets a property, in the device's own form. It is shown at once and goes back when the device refuses. `follows` are
-   * other properties that change with it.
+   * Writes a property, in the device's own format. The new value is shown immediately, and the old one again if the
+   * device refuses. `sideEffects` contains other properties that the device changes at the same time.
    */
-  set(property: string, value: unknown, follows?: Values): Promise<WriteReply>
+  set(property: string, value: unknown, sideEffects?: Values): Promise<WriteReply>
   call(functionId: string, inputs?: Values): Promise<CallReply>
 }
 
-/** Holds: the operation stops, with the text if there is one. */
+/** A reason why an operation isn't possible. If `isRefused` is true, no command is sent and the user sees the text. */
 export type Refusal = [isRefused: boolean, text?: string]
 
-/** What goes with an order of the user. */
-interface Operation<Reply> {
-  /** The first that holds counts. */
+interface OperationOptions<Reply> {
+  /** Reasons against the operation. The user sees the first one that applies. */
   refusals?: Refusal[]
+  /** A question that the user must confirm first. */
   ask?: Question
-  /** Until the reply, and `release` ms after it or after the start, the same is not ordered again. */
+  /**
+   * Prevents another operation with the same name until the device has replied and a delay has passed. The delay is in
+   * milliseconds and starts with the reply or with the operation.
+   */
   lock?: { name: string; release: number; from?: 'reply' | 'start' }
-  /** Shows no spinner. */
+  /** Shows no loading toast. */
   quiet?: boolean
-  /** A text is a centred success; nothing is silence, also for what is no longer true when the reply comes. */
+  /**
+   * Toast after success. A function can return undefined to show none, for example if the user has changed the value
+   * again in the meantime.
+   */
   success?: string | ToastOptions | ((reply: Reply) => string | ToastOptions | undefined)
-  /** Called in place of `failure` when nobody knows whether it was done. */
+  /** Called instead of showing an error if the reply was lost, because the device may have executed the command. */
   unknown?: () => void
-  /** The text of the error bar, made of what the failure says (may be empty); nothing is silence. */
+  /** Returns the toast for an error. The message of the error may be empty. Without this function, no toast is shown. */
   failure?: (message: string) => string | ToastOptions
 }
 
-/** The device that a card works on, whichever that is at the moment. Everything read from it is reactive. */
-export interface CardDevice extends Commands {
-  /** Empty without any. */
+/** The device that a card shows and controls. The user can select another one. All values are reactive. */
+export interface CardDevice extends DeviceCommands {
+  /** Id of the device, or "" if there is none. */
   readonly id: string
   readonly name: string
   readonly isOnline: boolean
-  /** What its product can do. */
+  /** The properties, functions and events of the device's product. */
   readonly model: ThingModel
-  /** Its product has this property. */
+  /** Whether the device's product has a property. */
   has(property: string): boolean
-  /** What the card shows of a property: the user's last order, else what the device says. */
+  /**
+   * Returns the value of a property that the card shows: the one that the user has just chosen, otherwise the one that
+   * the device has reported.
+   */
   value<Name extends PropertyName>(property: Name): PropertyValue<Name>
   value(property: string): unknown
-  /** What the device itself last said, whatever was ordered since. */
+  /** Returns the last value that the device has reported, even if the user has chosen another one since. */
   told<Name extends PropertyName>(property: Name): PropertyValue<Name>
-  /** Shows a value that is still being chosen; nothing is sent. */
+  /** Shows a value while the user is still choosing it, for example with a slider. Sends nothing. */
   show(property: string, value: unknown): void
-  /** Asks the device for its values, which otherwise happens every three seconds. False when it could not be asked. */
+  /**
+   * Requests the device's values now, instead of at the next refresh three seconds later. Resolves to false if that
+   * failed.
+   */
   refresh(): Promise<boolean>
 
-  /** An order of the user from the first doubt to the last word. True when it was done. */
-  operate<Reply>(send: (device: Commands) => Promise<Reply>, operation: Operation<Reply>): Promise<boolean>
+  /**
+   * Sends a command for the user: checks whether it is possible, asks for confirmation and shows the result. Resolves to
+   * true if the device has accepted the command.
+   */
+  operate<Reply>(send: (device: DeviceCommands) => Promise<Reply>, options: OperationOptions<Reply>): Promise<boolean>
+  /** Whether an operation is running or has just finished, see `lock`. */
   isLocked(name: string): boolean
 
-  /** All devices that the card could work on. */
+  /** All devices of the space that the card can control. */
   readonly choices: readonly DeviceRecord[]
   choose(deviceId: string): Promise<void>
 }
 
-interface Needs {
-  current: () => DeviceRecord | undefined
-  choices: () => readonly DeviceRecord[]
-  choose: (deviceId: string) => Promise<void>
+interface CardDeviceOptions {
+  getCurrentDevice: () => DeviceRecord | undefined
+  getAvailableDevices: () => readonly DeviceRecord[]
+  selectDevice: (deviceId: string) => Promise<void>
   reader: DeviceReader
   store: DeviceStore
-  orders: DeviceOrders
+  commandSender: CommandSender
 }
 
-export function createCardDevice({ current, choices, choose, reader, store, orders }: Needs): CardDevice {
-  const model = () => reader.modelOf(current())
+export function createCardDevice({
+  getCurrentDevice,
+  getAvailableDevices,
+  selectDevice,
+  reader,
+  store,
+  commandSender,
+}: CardDeviceOptions): CardDevice {
+  const getModel = () => reader.getModel(getCurrentDevice())
   const locks = shallowReactive(new Set<string>())
-  const idOf = () => current()?.id ?? ''
+  const getDeviceId = () => getCurrentDevice()?.id ?? ''
 
-  function read(property: string, value: unknown): unknown {
-    if (!isKnownProperty(property)) return value
-    const { read, missing, unheard } = PROPERTIES[property]
-    if (value === undefined || value === null) return store.hasSpoken(idOf()) ? missing : unheard
-    return read(value)
+  /** Converts a reported value into the form that cards use. Returns a default if the device has reported none. */
+  function toCardValue(property: string, reportedValue: unknown): unknown {
+    if (!isKnownProperty(property)) return reportedValue
+    const { read: parse, defaultValue, initialValue } = PROPERTIES[property]
+    if (reportedValue === undefined || reportedValue === null)
+      return store.wasRead(getDeviceId()) ? defaultValue : initialValue
+    return parse(reportedValue)
   }
 
-  const commandsTo = (deviceId: string): Commands => ({
-    set: (property, value, follows) => orders.writeDeviceProperty(property, value, deviceId, follows),
-    call: (functionId, inputs = {}) => orders.callFunction(functionId, inputs, deviceId),
+  const createCommandsFor = (deviceId: string): DeviceCommands => ({
+    set: (property, value, sideEffects) => commandSender.writeDeviceProperty(property, value, deviceId, sideEffects),
+    call: (functionId, inputs = {}) => commandSender.callFunction(functionId, inputs, deviceId),
   })
 
-  /** A toast that names its type has a look of its own. */
-  function toast(told: string | ToastOptions | undefined, look: ToastOptions): void {
-    if (typeof told === 'string') showToast({ title: told, ...look })
-    else if (told) showToast(told.type ? told : { ...look, ...told })
+  /** Shows a text or toast. The defaults are not used for a toast with a type, because the type decides how it looks. */
+  function showToastWithDefaults(toast: string | ToastOptions | undefined, defaults: ToastOptions): void {
+    if (typeof toast === 'string') showToast({ title: toast, ...defaults })
+    else if (toast) showToast(toast.type ? toast : { ...defaults, ...toast })
   }
 
-  async function operate<Reply>(send: (device: Commands) => Promise<Reply>, operation: Operation<Reply>) {
-    const { refusals = [], ask: question, lock, quiet, success, failure, unknown } = operation
-    const deviceId = idOf()
+  async function runOperation<Reply>(
+    send: (device: DeviceCommands) => Promise<Reply>,
+    options: OperationOptions<Reply>,
+  ) {
+    const { refusals = [], ask: question, lock, quiet, success, failure, unknown } = options
+    const deviceId = getDeviceId()
     const refusal = refusals.find(([isRefused]) => isRefused)
     if (refusal) {
-      toast(refusal[1], { type: 'warning', simple: true })
+      showToastWithDefaults(refusal[1], { type: 'warning', simple: true })
       return false
     }
     if (question && !(await askUser(question))) return false
 
-    const key = lock && `${deviceId} ${lock.name}`
-    if (key && locks.has(key)) {
-      toast('操作进行中...', { type: 'info', simple: true })
+    const lockKey = lock && `${deviceId} ${lock.name}`
+    if (lockKey && locks.has(lockKey)) {
+      showToastWithDefaults('操作进行中...', { type: 'info', simple: true })
       return false
     }
-    const startedAt = Date.now()
-    if (key) locks.add(key)
+    const startTime = Date.now()
+    if (lockKey) locks.add(lockKey)
     const endLoading = quiet ? () => {} : showLoadingToast()
     try {
-      const reply = await send(commandsTo(deviceId))
-      const told = typeof success === 'function' ? success(reply) : success
-      if (told) toast(told, { type: 'success', centered: true })
+      const reply = await send(createCommandsFor(deviceId))
+      const toast = typeof success === 'function' ? success(reply) : success
+      if (toast) showToastWithDefaults(toast, { type: 'success', centered: true })
       else endLoading()
       return true
     } catch (error) {
       const isUnknown = unknown && isOutcomeUnknown(error)
-      if (failure && !isUnknown) toast(failure(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
+      if (failure && !isUnknown)
+        showToastWithDefaults(failure(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
       else endLoading()
       if (isUnknown) unknown()
       return false
     } finally {
-      const passed = lock?.from === 'start' ? Date.now() - startedAt : 0
-      if (key) setTimeout(() => locks.delete(key), lock.release - passed)
+      const elapsed = lock?.from === 'start' ? Date.now() - startTime : 0
+      if (lockKey) setTimeout(() => locks.delete(lockKey), lock.release - elapsed)
     }
   }
 
   return {
     get id() {
-      return idOf()
+      return getDeviceId()
     },
     get name() {
-      return current()?.name ?? ''
+      return getCurrentDevice()?.name ?? ''
     },
     get isOnline() {
-      return isOnline(current())
+      return isOnline(getCurrentDevice())
     },
     get model() {
-      return model()
+      return getModel()
     },
     get choices() {
-      return choices()
+      return getAvailableDevices()
     },
-    choose,
-    has: (property) => model().properties.some(({ id }) => id === property),
-    value: (property: string) => read(property, store.shown(idOf(), property)) as never,
-    told: (property) => read(property, store.told(idOf(), property)) as never,
-    refresh: async () => !!idOf() && reader.readQuietly(idOf()),
-    show: (property, value) => store.draft(idOf(), property, value),
-    set: (...order) => commandsTo(idOf()).set(...order),
-    call: (...order) => commandsTo(idOf()).call(...order),
-    operate,
-    isLocked: (name) => locks.has(`${idOf()} ${name}`),
+    choose: selectDevice,
+    has: (property) => getModel().properties.some(({ id }) => id === property),
+    value: (property: string) => toCardValue(property, store.getShownValue(getDeviceId(), property)) as never,
+    told: (property) => toCardValue(property, store.getReportedValue(getDeviceId(), property)) as never,
+    refresh: async () => !!getDeviceId() && reader.tryReadDevice(getDeviceId()),
+    show: (property, value) => store.previewValue(getDeviceId(), property, value),
+    set: (...args) => createCommandsFor(getDeviceId()).set(...args),
+    call: (...args) => createCommandsFor(getDeviceId()).call(...args),
+    operate: runOperation,
+    isLocked: (name) => locks.has(`${getDeviceId()} ${name}`),
   }
 }

@@ -4,88 +4,95 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { getErrorMessage } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { createCardDevice, type CardDevice } from './card-device'
-import { recallChoices, saveChoices, type Place } from './choices'
-import type { DeviceOrders } from './device-orders'
+import { readDeviceChoices, saveDeviceChoices, type Place } from './choices'
+import type { CommandSender } from './device-orders'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 
-/** What a card is made for. */
+/** Tells which devices a card can control. */
 export interface CardNeeds {
   id: string
-  /** Whether a device of this product is one for the card. */
+  /** Whether the card can control devices with this thing model. */
   fits: (model: ThingModel) => boolean
 }
 
-/** ms; a page is covered no longer than that, however slow the device. */
-const PATIENCE = 3000
+/** The page is blocked for at most this time while a slow device is being read. */
+const MAX_WAIT_MS = 3000
 
-interface Needs {
+interface CardDevicesOptions {
   reader: DeviceReader
   store: DeviceStore
-  orders: DeviceOrders
-  /** Whose choices are remembered. */
-  place: () => Place
+  commandSender: CommandSender
+  /** Returns the pet and space of the page. The selected devices are stored for them. */
+  getPageIds: () => Place
 }
 
-/** Which device each card works on. */
-export function createCardDevices({ reader, store, orders, place }: Needs) {
-  const { devices, modelOf, read } = reader
+/** Decides which device each card on the space page controls. */
+export function createCardDevices({ reader, store, commandSender, getPageIds }: CardDevicesOptions) {
+  const { devices, getModel, readDevice } = reader
   const cards = new Map<string, CardDevice>()
-  /** Card → device, as it was chosen by the user or by itself. It stays as long as the device is there. */
-  const chosen = shallowReactive<Record<string, string>>({})
-  /** The user's choices of this and of earlier visits. */
-  let remembered: Record<string, string> = {}
-  /** A card goes to a device of which nothing is known yet. */
+  /**
+   * Device id for each card id. A card keeps its device as long as that is in the space, whether the user or the app has
+   * selected it.
+   */
+  const currentDeviceIds = shallowReactive<Record<string, string>>({})
+  /** Device ids that the user has selected, now or on an earlier visit, for each card id. */
+  let savedChoices: Record<string, string> = {}
+  /** Whether a card is waiting for the first values of a newly selected device. */
   const isDeviceSwitching = ref(false)
 
-  function deviceFor({ id: card, fits }: CardNeeds): CardDevice {
-    const choices = computed(() => devices.value.filter((one) => fits(modelOf(one))))
-    const current = computed(() => {
-      const find = (wanted: string) => choices.value.find(({ id }) => id === wanted)
-      const last = find(remembered[card])
+  /** Registers a card and returns the device that it controls. */
+  function addCard({ id: cardId, fits }: CardNeeds): CardDevice {
+    const availableDevices = computed(() => devices.value.filter((device) => fits(getModel(device))))
+    const currentDevice = computed(() => {
+      const findAvailable = (deviceId: string) => availableDevices.value.find(({ id }) => id === deviceId)
+      const lastChosen = findAvailable(savedChoices[cardId])
       return (
-        find(chosen[card]) ?? (isOnline(last) ? last : undefined) ?? choices.value.find(isOnline) ?? choices.value[0]
+        findAvailable(currentDeviceIds[cardId]) ??
+        (isOnline(lastChosen) ? lastChosen : undefined) ??
+        availableDevices.value.find(isOnline) ??
+        availableDevices.value[0]
       )
     })
 
-    async function choose(deviceId: string): Promise<void> {
-      const reading = read(deviceId).catch((failure) =>
+    async function selectDevice(deviceId: string): Promise<void> {
+      const runningRead = readDevice(deviceId).catch((failure) =>
         showToast({ title: getErrorMessage(failure, ''), type: 'error', simple: true }),
       )
-      if (!store.hasSpoken(deviceId)) {
+      if (!store.wasRead(deviceId)) {
         isDeviceSwitching.value = true
-        await Promise.race([reading, new Promise((resolve) => setTimeout(resolve, PATIENCE))])
+        await Promise.race([runningRead, new Promise((resolve) => setTimeout(resolve, MAX_WAIT_MS))])
         isDeviceSwitching.value = false
       }
-      chosen[card] = deviceId
-      remembered = { ...remembered, [card]: deviceId }
-      saveChoices(place(), remembered)
+      currentDeviceIds[cardId] = deviceId
+      savedChoices = { ...savedChoices, [cardId]: deviceId }
+      saveDeviceChoices(getPageIds(), savedChoices)
     }
 
     const device = createCardDevice({
-      current: () => current.value,
-      choices: () => choices.value,
-      choose,
+      getCurrentDevice: () => currentDevice.value,
+      getAvailableDevices: () => availableDevices.value,
+      selectDevice,
       reader,
       store,
-      orders,
+      commandSender,
     })
-    cards.set(card, device)
+    cards.set(cardId, device)
     return device
   }
 
-  /** From here on no card leaves its device by itself. */
-  function settle(): void {
-    for (const [card, { id }] of cards) chosen[card] = id
+  /** Makes sure that no card changes to another device unless the user selects one or the device leaves the space. */
+  function keepCurrentDevices(): void {
+    for (const [cardId, { id }] of cards) currentDeviceIds[cardId] = id
   }
 
   return {
     isDeviceSwitching,
-    deviceFor,
-    /** Card → its device, for a card that must know what another does. */
-    cards: cards as ReadonlyMap<string, CardDevice>,
-    settle,
-    /** Begins with what was chosen on earlier visits. */
-    recall: () => void (remembered = recallChoices(place())),
+    addCard,
+    /** The device of each card, by card id. Some cards need to know what the device of another card does. */
+    devicesByCard: cards as ReadonlyMap<string, CardDevice>,
+    keepCurrentDevices,
+    /** Loads the devices that the user selected on earlier visits. */
+    loadSavedChoices: () => void (savedChoices = readDeviceChoices(getPageIds())),
   }
 }

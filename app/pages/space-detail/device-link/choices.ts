@@ -1,24 +1,27 @@
 import { storage } from '../../../shell/storage'
 
-/** Both ids are empty while unknown. */
+/** The pet and the space that the space page shows. An id is "" while it is unknown. */
 export interface Place {
   petId: string
   spaceId: string
 }
 
-/** One record: that of the last space in which something was chosen. */
-const SELECTIONS = 'component_device_selections'
+/**
+ * Storage key of the devices that the user has selected for the cards of a space page. Only the choices for one space are
+ * stored, the last one in which the user selected a device.
+ */
+const CHOICES_KEY = 'component_device_selections'
 
-/** Card → the device that the user chose for it in this space. */
-export function recallChoices({ petId, spaceId }: Place): Record<string, string> {
-  const saved = storage.get<Record<string, unknown> | null>(SELECTIONS)
-  // Ids that were stored as numbers mean the same pet and space.
+/** Returns the device ids that the user has selected in a space, by card id. */
+export function readDeviceChoices({ petId, spaceId }: Place): Record<string, string> {
+  const saved = storage.get<Record<string, unknown> | null>(CHOICES_KEY)
+  // Ids are compared as text, because older versions of the app stored them as numbers.
   if (!saved || String(saved.petId) !== petId || String(saved.spaceId) !== spaceId) return {}
   const choices = Object.entries(saved).filter(([key, id]) => key.endsWith('DeviceId') && id)
   return Object.fromEntries(choices.map(([key, id]) => [key.replace(/DeviceId$/, ''), String(id)]))
 }
 
-export function saveChoices(place: Place, choices: Record<string, string>): void {
-  const devices = Object.entries(choices).map(([card, id]) => [`${card}DeviceId`, id])
-  storage.trySet(SELECTIONS, { ...place, ...Object.fromEntries(devices), timestamp: Date.now() })
+export function saveDeviceChoices(pageIds: Place, choices: Record<string, string>): void {
+  const deviceFields = Object.entries(choices).map(([card, id]) => [`${card}DeviceId`, id])
+  storage.trySet(CHOICES_KEY, { ...pageIds, ...Object.fromEntries(deviceFields), timestamp: Date.now() })
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DeviceLink } from './device-link'
-import { delayed, device, FakeSocket, modelWith, openHome } from './testing'
+import { delayed, device, FakeSocket, createModel, openHome } from './testing'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -9,88 +9,88 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+const advanceTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 const REPORT = '/device/tank/a/properties/report'
 const light = { id: 'light', fits: () => true }
 
-/** Opens the page's link as the page does, with a card that any device fits. */
-async function enter(home: ReturnType<typeof openHome>) {
-  const link = home.openLink()
+/** Connects to the devices like the space page does, with a card that can control any device. */
+async function openSpace(space: ReturnType<typeof openHome>) {
+  const link = space.openLink()
   const card = link.deviceFor(light)
   link.resume()
-  await link.takeDevices(home.devices)
+  await link.takeDevices(space.devices)
   FakeSocket.newest.open()
   return { link, card }
 }
-const leave = (link: DeviceLink) => (link.suspend(), link.close())
-const topics = ({ sent }: FakeSocket) => sent.map(({ type, topic }) => `${type} ${topic}`)
-const topicsOf = (id: string, type: string, ...rest: string[]) =>
+const closeSpace = (link: DeviceLink) => (link.suspend(), link.close())
+const getSentTopics = ({ sent }: FakeSocket) => sent.map(({ type, topic }) => `${type} ${topic}`)
+const buildTopics = (id: string, type: string, ...rest: string[]) =>
   rest.map((topic) => `${type} /device/tank/${id}/${topic}`)
 
-test('all devices of the space are heard, also after the connection broke; one that left is not', async () => {
+test('subscribes to all devices of the space, also after a lost connection, and unsubscribes from removed ones', async () => {
   const home = openHome([device('a'), device('b')])
-  const { link } = await enter(home)
-  const followed = ['a', 'b'].flatMap((id) => topicsOf(id, 'sub', 'message/event/**', 'online', 'offline'))
-  expect(topics(FakeSocket.newest)).toEqual(followed)
-  FakeSocket.newest.drop()
-  await pass(2000)
+  const { link } = await openSpace(home)
+  const followed = ['a', 'b'].flatMap((id) => buildTopics(id, 'sub', 'message/event/**', 'online', 'offline'))
+  expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
+  FakeSocket.newest.breakConnection()
+  await advanceTime(2000)
   FakeSocket.newest.open()
-  expect(topics(FakeSocket.newest)).toEqual(followed)
+  expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
 
   await link.takeDevices([home.devices[1]])
-  expect(topics(FakeSocket.newest).slice(followed.length)).toEqual(
-    topicsOf('a', 'unsub', 'message/event/**', 'properties/**', 'online', 'offline'),
+  expect(getSentTopics(FakeSocket.newest).slice(followed.length)).toEqual(
+    buildTopics('a', 'unsub', 'message/event/**', 'properties/**', 'online', 'offline'),
   )
-  leave(link)
+  closeSpace(link)
 })
 
-test('any device can raise an alarm; of the rest only what matters pops up, and once', async () => {
+test('shows alarms of all devices once, and no harmless events', async () => {
   const home = openHome([device('a'), device('b')])
-  const { link } = await enter(home)
+  const { link } = await openSpace(home)
   const say = (id: string, eventId: string, data?: object) =>
     FakeSocket.newest.say(`/device/tank/${id}/message/event/${eventId}`, { eventId, data })
   say('b', 'water_leak', { temp: 28.5, timestamp: 1 })
-  await pass(1000)
+  await advanceTime(1000)
   say('b', 'water_leak')
   say('a', 'feeding_done')
   FakeSocket.newest.onmessage?.({ data: 'no JSON' })
   expect(home.showMessagePopup.mock.calls).toMatchObject([
     [{ type: 'emergency', title: '紧急告警', content: '[设备b] 漏水告警 | Temp: 28.5°C' }],
   ])
-  await pass(3000)
+  await advanceTime(3000)
   say('b', 'water_leak')
   expect(home.showMessagePopup).toHaveBeenCalledTimes(2)
-  leave(link)
+  closeSpace(link)
 })
 
-test('a return ends with a working socket and the truth, though the old one claims to be open and the network is late', async () => {
+test('reads all values and opens a new websocket when the page is shown again, even if the network is slow', async () => {
   const home = openHome()
-  const { link, card } = await enter(home)
+  const { link, card } = await openSpace(home)
   link.suspend()
   home.values.a = { light_on: true }
   const token = home.answers['GET /app-api/iot/device/getwstoken']
   home.answers['GET /app-api/iot/device/getwstoken'] = new Error('no network')
   link.resume()
-  await pass(0)
+  await advanceTime(0)
   expect(card.value('light_on')).toBe(true)
-  await pass(120_000)
-  expect(FakeSocket.standing).toHaveLength(0)
+  await advanceTime(120_000)
+  expect(FakeSocket.openSockets).toHaveLength(0)
   home.answers['GET /app-api/iot/device/getwstoken'] = token
-  await pass(30_000)
-  expect(FakeSocket.standing).toHaveLength(1)
-  leave(link)
+  await advanceTime(30_000)
+  expect(FakeSocket.openSockets).toHaveLength(1)
+  closeSpace(link)
 })
 
-test('a socket that no longer reports what readings find is replaced; so is one that slept', async () => {
+test('replaces a websocket that no longer reports new values, or that is older than a long pause', async () => {
   const home = openHome()
-  const { link } = await enter(home)
+  const { link } = await openSpace(home)
   const live = async (from: number, to: number) => {
     for (let temp = from; temp <= to; temp++) {
       home.values.a = { temp }
-      await pass(3000)
+      await advanceTime(3000)
     }
   }
-  // This one has reported nothing yet: its silence proves nothing.
+  // This websocket has never reported values, so it isn't replaced.
   await live(1, 9)
   expect(FakeSocket.all).toHaveLength(1)
   FakeSocket.newest.say(REPORT, { properties: { temp: 10 } })
@@ -98,46 +98,46 @@ test('a socket that no longer reports what readings find is replaced; so is one 
   expect(FakeSocket.all).toHaveLength(2)
   FakeSocket.newest.open()
   vi.setSystemTime(Date.now() + 600_000)
-  await pass(3000)
+  await advanceTime(3000)
   expect(FakeSocket.all).toHaveLength(3)
-  expect(FakeSocket.standing).toHaveLength(1)
-  leave(link)
+  expect(FakeSocket.openSockets).toHaveLength(1)
+  closeSpace(link)
 })
 
-test('a refresh of twelve devices reads those of the cards, and asks for all states at once', async () => {
+test('reads only the devices of cards at a refresh, and requests all states at once', async () => {
   const home = openHome('abcdefghijkl'.split('').map((id) => device(id)))
-  const { link, card } = await enter(home)
+  const { link, card } = await openSpace(home)
   await card.choose('c')
-  await pass(0)
+  await advanceTime(0)
   const before = home.calls.length
-  await pass(3000)
+  await advanceTime(3000)
   expect(home.calls.slice(before).map(({ path }) => path)).toEqual([
     '/app-api/iot/device/instance/c/properties/latest',
     '/app-api/iot/device/instance/state-detail',
   ])
-  leave(link)
+  closeSpace(link)
 })
 
-test('a device that does not answer covers the page for a moment only', async () => {
+test('blocks the page for at most three seconds when a newly selected device does not reply', async () => {
   const home = openHome([device('a'), device('b')])
   home.answers['GET /app-api/iot/device/instance/b/properties/latest'] = () => new Promise(() => {})
   const link = home.openLink()
   const card = link.deviceFor(light)
   void link.takeDevices(home.devices)
-  await pass(0)
+  await advanceTime(0)
   void card.choose('b')
   expect([link.isDeviceSwitching.value, card.id]).toEqual([true, 'a'])
-  await pass(3000)
+  await advanceTime(3000)
   expect([link.isDeviceSwitching.value, card.id]).toEqual([false, 'b'])
-  leave(link)
+  closeSpace(link)
 })
 
-test('what the socket says of a device is newer than an answer that was asked for before', async () => {
+test('prefers a state from the websocket to a reply that was requested earlier', async () => {
   const home = openHome([device('a'), device('b')])
-  const { link } = await enter(home)
+  const { link } = await openSpace(home)
   const slow = delayed()
   home.answers['POST /app-api/iot/device/instance/state-detail'] = slow.answer
-  await pass(3000)
+  await advanceTime(3000)
   FakeSocket.newest.say('/device/tank/a/offline', {})
   slow.reply(0, {
     code: 0,
@@ -146,19 +146,19 @@ test('what the socket says of a device is newer than an answer that was asked fo
       { id: 'b', state: 'offline' },
     ],
   })
-  await pass(0)
+  await advanceTime(0)
   expect(link.devices.value.map(({ state }) => state)).toEqual(['offline', 'offline'])
-  leave(link)
+  closeSpace(link)
 })
 
-test('a card works on a device that can do it: the first online one, until the user or the device leaves it', async () => {
+test('gives a card the first suitable online device, until the user selects another or it leaves the space', async () => {
   const home = openHome([
     device('feeder', { productId: 'feeder only' }),
     device('off', { productId: 'lamp', state: 'offline' }),
     device('one', { productId: 'lamp' }),
     device('two', { productId: 'lamp' }),
   ])
-  const lamp = { code: 0, data: { metadata: modelWith('light_on') } }
+  const lamp = { code: 0, data: { metadata: createModel('light_on') } }
   home.answers['GET /app-api/iot/device/product/lamp'] = lamp
   const card = { id: 'light', fits: ({ properties }: { properties: unknown[] }) => properties.length > 0 }
   const visit = async () => {
@@ -179,7 +179,7 @@ test('a card works on a device that can do it: the first online one, until the u
 
   await lights.choose('two')
   expect((await visit()).lights.id).toBe('two')
-  // One visit while it is offline does not forget the choice.
+  // The choice is remembered even if the device was offline during one visit.
   await change('two', { state: 'offline' })
   expect((await visit()).lights.id).toBe('off')
   await change('two', { state: 'online' })
@@ -192,10 +192,10 @@ test('a card works on a device that can do it: the first online one, until the u
   await expect(lights.set('light_on', true)).rejects.toThrow('未选中设备')
 })
 
-test('a space that was seen before shows its values before any answer, unless they are old', async () => {
+test('shows cached values until the devices reply, unless the values are old', async () => {
   const home = openHome()
   home.values.a = { light_brightness: 45 }
-  leave((await enter(home)).link)
+  closeSpace((await openSpace(home)).link)
   home.answers['GET /app-api/iot/device/instance/a/properties/latest'] = () => new Promise(() => {})
   const shown = () => {
     const link = home.openLink()
@@ -204,21 +204,21 @@ test('a space that was seen before shows its values before any answer, unless th
     return card.value('light_brightness')
   }
   expect(shown()).toBe(45)
-  await pass(31 * 60_000)
+  await advanceTime(31 * 60_000)
   expect(shown()).toBe(80)
 })
 
-test('opened and left fifty times: one socket, one timer, nothing left behind', async () => {
+test('uses one websocket and one timer at a time, and leaves none open after fifty visits', async () => {
   const home = openHome()
   for (let visit = 1; visit <= 50; visit++) {
-    const { link } = await enter(home)
-    expect(FakeSocket.standing).toHaveLength(1)
+    const { link } = await openSpace(home)
+    expect(FakeSocket.openSockets).toHaveLength(1)
     const before = home.readings('a').length
-    await pass(3000)
+    await advanceTime(3000)
     expect(home.readings('a').length - before).toBe(1)
-    leave(link)
-    expect(FakeSocket.standing).toHaveLength(0)
+    closeSpace(link)
+    expect(FakeSocket.openSockets).toHaveLength(0)
   }
-  await pass(30_000)
+  await advanceTime(30_000)
   expect(vi.getTimerCount()).toBe(0)
 })

@@ -3,114 +3,118 @@ import type { DeviceRecord } from '../../../data/devices/device'
 import { getSessionNumber } from '../../../services/session'
 import { createCardDevices } from './card-devices'
 import type { Place } from './choices'
-import { createDeviceNews } from './device-news'
-import { createDeviceOrders } from './device-orders'
+import { createReportReceiver } from './device-news'
+import { createCommandSender } from './device-orders'
 import { createDeviceReader } from './device-reader'
 import { createDeviceStore } from './device-store'
 import type { DeviceNotice } from './frames'
 
-const REFRESH = 3000
+const REFRESH_INTERVAL_MS = 3000
 
-export interface LinkHost {
-  /** Whose choices are remembered. */
-  place: () => Place
-  /** Devices whose readings stand beside the space. */
-  readings: () => readonly string[]
+export interface DeviceLinkOptions {
+  /** Returns the pet and space of the page. The devices that the user selects are stored for them. */
+  getPageIds: () => Place
+  /** Returns the ids of the devices whose readings are shown next to the space's picture. */
+  getReadingDeviceIds: () => readonly string[]
   showMessagePopup: (notice: DeviceNotice) => void
 }
 
 /**
- * The space page's connection to its devices. It reads them every three seconds while the page is shown, hears what all
- * of them report, and hands each card the device that it works on (`deviceFor`).
+ * Connects the space page to the devices of the space. Requests their values every three seconds while the page is
+ * visible, receives their reports over a websocket, and gives each card the device that it controls.
  */
-export function createDeviceLink(host: LinkHost) {
-  const session = getSessionNumber()
+export function createDeviceLink(options: DeviceLinkOptions) {
+  const sessionNumber = getSessionNumber()
   const store = createDeviceStore()
   const reader = createDeviceReader(store)
-  const news = createDeviceNews(reader, store, host.showMessagePopup)
-  const orders = createDeviceOrders(reader, store)
-  const cardDevices = createCardDevices({ reader, store, orders, place: host.place })
-  const { devices, findDevice, modelOf, readQuietly } = reader
-  const { cards, deviceFor, isDeviceSwitching } = cardDevices
+  const reportReceiver = createReportReceiver(reader, store, options.showMessagePopup)
+  const commandSender = createCommandSender(reader, store)
+  const cardDevices = createCardDevices({ reader, store, commandSender, getPageIds: options.getPageIds })
+  const { devices, findDevice, getModel, tryReadDevice } = reader
+  const { devicesByCard, addCard, isDeviceSwitching } = cardDevices
 
-  let isShown = false
+  let isPageShown = false
   let timer: ReturnType<typeof setInterval> | undefined
 
-  /** Everything that is on the screen, anew. */
-  const refresh = () => reader.refresh([...[...cards.values()].map((one) => one.id), ...host.readings()])
+  /** Requests the values of all devices that the page shows, and the states of all devices. */
+  const refresh = () =>
+    reader.refresh([...[...devicesByCard.values()].map((device) => device.id), ...options.getReadingDeviceIds()])
 
   function connect(): void {
-    if (isShown && devices.value.length) news.connect()
+    if (isPageShown && devices.value.length) reportReceiver.connect()
   }
 
   return {
     devices,
     isDeviceSwitching,
     findDevice,
-    modelOf,
-    deviceFor,
-    cards,
+    getModel,
+    deviceFor: addCard,
+    cards: devicesByCard,
     refresh,
-    connections: news.connections,
+    connectionCount: reportReceiver.connectionCount,
 
-    /** What a device last said of itself; undefined while that is not known. Reactive. */
-    latest: store.told,
+    /** Returns the last value that a device has reported for a property, or undefined. Reactive. */
+    latest: store.getReportedValue,
 
-    /** It is not known yet what some device can do. */
-    isComing: reader.isComing,
+    /** Whether the thing model of a device is still missing, so that its cards can't be shown yet. */
+    hasUnknownModels: reader.hasUnknownModels,
 
     /**
-     * Takes the space's devices. Settles when it is known what they can do and say. While the list is only remembered,
-     * cards may still go to another device.
+     * Sets the devices of the space. Resolves when their thing models and values are loaded. If the list comes from the
+     * cache, cards may still change to another device, because the list may be outdated.
      */
-    async takeDevices(list: readonly DeviceRecord[], isRemembered = false): Promise<void> {
+    async takeDevices(newDevices: readonly DeviceRecord[], areFromCache = false): Promise<void> {
       const isFirst = !devices.value.length
-      for (const { id } of devices.value) if (!list.some((one) => one.id === id)) store.forget(id)
-      const unread = list.filter(({ id }) => !findDevice(id))
-      cardDevices.recall()
-      for (const { id } of unread) store.restore(id)
-      devices.value = list
-      news.follow(list)
+      for (const { id } of devices.value) if (!newDevices.some((device) => device.id === id)) store.removeDevice(id)
+      const addedDevices = newDevices.filter(({ id }) => !findDevice(id))
+      cardDevices.loadSavedChoices()
+      for (const { id } of addedDevices) store.restoreFromCache(id)
+      devices.value = newDevices
+      reportReceiver.followDevices(newDevices)
       if (isFirst) connect()
 
-      const readings = unread.map(({ id }) => readQuietly(id))
-      await reader.readModels()
-      if (!isRemembered) cardDevices.settle()
-      await Promise.all(readings)
+      const runningReads = addedDevices.map(({ id }) => tryReadDevice(id))
+      await reader.loadModels()
+      if (!areFromCache) cardDevices.keepCurrentDevices()
+      await Promise.all(runningReads)
     },
 
-    /** On every show: the truth by the shortest way, whatever was missed, and a socket that surely works. */
+    /**
+     * Call this whenever the page becomes visible. Requests all values, because reports may have been missed, and opens a
+     * new websocket, because the old one may be dead.
+     */
     resume(): void {
-      isShown = true
-      reader.expectNothing()
+      isPageShown = true
+      reader.clearPendingReads()
       refresh()
       connect()
       clearInterval(timer)
-      let last = Date.now()
+      let lastTick = Date.now()
       timer = setInterval(() => {
         const now = Date.now()
-        // Time jumps while the phone sleeps, and connections die.
-        if (now - last > 3 * REFRESH) connect()
-        else news.check()
-        last = now
+        // If much more time has passed than expected, the phone was asleep and the connection is probably dead.
+        if (now - lastTick > 3 * REFRESH_INTERVAL_MS) connect()
+        else reportReceiver.checkConnection()
+        lastTick = now
         withoutOfflineToasts(refresh)
-      }, REFRESH)
+      }, REFRESH_INTERVAL_MS)
     },
 
-    /** On hide: ends the refresh; the socket stays, so that alarms still arrive. */
+    /** Call this when the page is hidden. Stops the refresh. The websocket stays open, so that alarms still arrive. */
     suspend(): void {
-      isShown = false
+      isPageShown = false
       clearInterval(timer)
-      // The page is also hidden because its user has signed out.
-      if (session === getSessionNumber()) store.save()
+      // The page is also hidden when the user signs out. Their data must not be stored after that.
+      if (sessionNumber === getSessionNumber()) store.saveToCache()
     },
 
-    /** On unload. */
+    /** Call this when the page is closed. */
     close(): void {
-      isShown = false
+      isPageShown = false
       clearInterval(timer)
-      news.disconnect()
-      store.close()
+      reportReceiver.disconnect()
+      store.clearTimers()
     },
   }
 }

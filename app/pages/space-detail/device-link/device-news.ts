@@ -3,27 +3,33 @@ import { createDeviceSocket } from '../../../services/device-socket'
 import { log } from '../../../shell/log'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
-import { createEventReader, deviceOfTopic, propertiesOf, type DeviceFrame, type DeviceNotice } from './frames'
+import { createEventParser, findDeviceId, findProperties, type DeviceFrame, type DeviceNotice } from './frames'
 
-/** After more refreshes than this with news that the socket has not reported, the socket counts as dead. */
-const UNREPORTED = 2
+/**
+ * Number of refreshes that may find new values which the websocket hasn't reported. With one more, the websocket is
+ * considered dead.
+ */
+const MAX_UNREPORTED_CHANGES = 2
 
-/** What devices report by themselves, over the socket: values, alarms, and that they come and go. */
-export function createDeviceNews(
+/** Receives what devices report over a websocket: new values, alarms, and whether they are online. */
+export function createReportReceiver(
   reader: DeviceReader,
   store: DeviceStore,
   showMessagePopup: (notice: DeviceNotice) => void,
 ) {
-  const noticeOf = createEventReader((deviceId) => {
+  const toNotice = createEventParser((deviceId) => {
     const device = reader.findDevice(deviceId)
-    return { name: device?.name ?? '', events: reader.modelOf(device).events }
+    return { name: device?.name ?? '', events: reader.getModel(device).events }
   })
-  const connections = ref(0)
-  const socket = createDeviceSocket({ open: () => connections.value++, message: handleWebSocketMessage })
-  /** The socket has reported values since the last refresh. */
-  let hasReported = false
-  /** Refreshes with news since the socket last reported values; null while it has never reported any. */
-  let unreported: number | null = null
+  const connectionCount = ref(0)
+  const socket = createDeviceSocket({ open: () => connectionCount.value++, message: handleWebSocketMessage })
+  /** Whether the websocket has reported values since the last refresh. */
+  let hasReceivedValues = false
+  /**
+   * Number of refreshes that found new values since the websocket last reported any. Null as long as this connection has
+   * never reported values.
+   */
+  let unreportedChanges: number | null = null
 
   function handleWebSocketMessage(text: string): void {
     let frame: DeviceFrame
@@ -33,41 +39,50 @@ export function createDeviceNews(
       return log('warn', 'space-detail/device-news', '无法解析的设备消息')
     }
     const topic = typeof frame?.topic === 'string' ? frame.topic : ''
-    const deviceId = deviceOfTopic(topic)
+    const deviceId = findDeviceId(topic)
     if (topic.includes('/event/')) {
-      const notice = noticeOf(frame)
+      const notice = toNotice(frame)
       if (notice) showMessagePopup(notice)
     } else if (!deviceId || !reader.findDevice(deviceId)) return
     else if (/\/(online|offline)/.test(topic)) {
       reader.setStates(new Map([[deviceId, topic.includes('/online') ? 'online' : 'offline']]))
     } else if (topic.includes('/properties/')) {
-      const properties = propertiesOf(frame)
+      const properties = findProperties(frame)
       if (!properties) return
-      hasReported = true
-      store.report(deviceId, properties)
+      hasReceivedValues = true
+      store.setReportedValues(deviceId, properties)
     }
   }
 
   function connect(): void {
-    unreported = null
+    unreportedChanges = null
     void socket.connect()
   }
 
   return {
-    /** How many there were: what was raised before the last began may not have been heard. */
-    connections,
+    /**
+     * Number of websocket connections so far. When it changes, alarms from the time before the new connection may be
+     * missing.
+     */
+    connectionCount,
     connect,
-    follow: socket.setFollowedDevices,
+    followDevices: socket.setFollowedDevices,
     disconnect: socket.disconnect,
 
     /**
-     * To be called at each refresh. Connects anew when the socket used to report values and no longer does, though
-     * there is news: it only seems to be open. Where it never reports any values its silence means nothing.
+     * Call this at each refresh. A websocket can look open although its connection is dead. So this connects again if
+     * the websocket no longer reports values although the refreshes find new ones. A websocket that has never reported
+     * values is kept, because the devices may not send any.
      */
-    check(): void {
-      if (hasReported) unreported = 0
-      else if (reader.takeNews() && unreported !== null && ++unreported > UNREPORTED) connect()
-      hasReported = false
+    checkConnection(): void {
+      if (hasReceivedValues) unreportedChanges = 0
+      else if (
+        reader.hasChangedSinceLastCall() &&
+        unreportedChanges !== null &&
+        ++unreportedChanges > MAX_UNREPORTED_CHANGES
+      )
+        connect()
+      hasReceivedValues = false
     },
   }
 }

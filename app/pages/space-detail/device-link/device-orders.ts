@@ -2,108 +2,116 @@ import { callDeviceFunction, isOnline, setDeviceProperty } from '../../../data/d
 import { isOutcomeUnknown, hasSucceeded } from '../../../services/reply'
 import { createLatestOnlyQueue } from '../../../services/latest-only-queue'
 import type { DeviceReader } from './device-reader'
-import { isSame, type DeviceStore } from './device-store'
-import { createLampTurns } from './lamp-turns'
+import { isSameValue, type DeviceStore } from './device-store'
+import { createLampQueue } from './lamp-turns'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 
-interface Setting {
+interface PropertyWrite {
   propertyId: string
   value: unknown
 }
 
-/** A favourite and a colour of one's own take each other's place. */
-const COLOUR = ['light_color', 'favorite_color_index']
-/** Orders for the same thing reach a device one after the other. */
-const turnOf = (deviceId: string, propertyId: string) =>
-  `${deviceId} ${COLOUR.includes(propertyId) ? 'colour' : propertyId}`
+/** Writing one of these properties replaces the other, because a light shows either a favourite or another colour. */
+const COLOUR_PROPERTIES = ['light_color', 'favorite_color_index']
+/** Commands with the same key are sent one after the other. */
+const buildQueueKey = (deviceId: string, propertyId: string) =>
+  `${deviceId} ${COLOUR_PROPERTIES.includes(propertyId) ? 'colour' : propertyId}`
 
-/** A network on which orders overtake each other loses some, too. */
-const MOST_TRIES = 3
+/** Attempts to restore an overwritten value. More than one, because such an unreliable network also loses requests. */
+const MAX_TRIES = 3
 
-/** Tells devices what to do. */
-export function createDeviceOrders({ findDevice, readQuietly }: DeviceReader, store: DeviceStore) {
-  const sendNewest = createLatestOnlyQueue<WriteReply>()
-  const afterOthers = createLampTurns()
-  /** Turn → what the user wants. */
-  const newest = new Map<string, Setting & { isSent?: boolean }>()
+/** Sends commands to devices: writes properties and calls functions. */
+export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader, store: DeviceStore) {
+  const sendLatest = createLatestOnlyQueue<WriteReply>()
+  const sendInLampOrder = createLampQueue()
+  /** The latest value that the user has chosen, by queue key. */
+  const latestWrites = new Map<string, PropertyWrite & { isSent?: boolean }>()
 
-  /** An order that took long may arrive after the one that overtook it, and stay: the device is then told once more. */
-  async function send(deviceId: string, { propertyId, value }: Setting): Promise<WriteReply> {
-    const turn = turnOf(deviceId, propertyId)
-    const wanted = newest.get(turn)!
-    wanted.isSent = true
+  /**
+   * Writes a property. A slow request may reach the device after a newer one and overwrite its value. In that case the
+   * newer value is written again.
+   */
+  async function writeValue(deviceId: string, { propertyId, value }: PropertyWrite): Promise<WriteReply> {
+    const queueKey = buildQueueKey(deviceId, propertyId)
+    const thisWrite = latestWrites.get(queueKey)!
+    thisWrite.isSent = true
     try {
       const reply = await setDeviceProperty(deviceId, propertyId, value)
       if (!hasSucceeded(reply)) throw new Error(reply.msg ?? '')
       return reply
     } catch (failure) {
-      // Its user is told, and does not expect it any more.
-      wanted.isSent = false
+      // The user sees an error message for this value, so it must not be restored later.
+      thisWrite.isSent = false
       throw failure
     } finally {
-      const last = newest.get(turn)!
-      if (last !== wanted && last.isSent) await insist(deviceId, { propertyId, value })
+      const latestWrite = latestWrites.get(queueKey)!
+      if (latestWrite !== thisWrite && latestWrite.isSent) await restoreLatestValue(deviceId, { propertyId, value })
     }
   }
 
-  async function insist(deviceId: string, overtaken: Setting): Promise<void> {
-    const turn = turnOf(deviceId, overtaken.propertyId)
-    const last = newest.get(turn)!
-    const isTold = ({ propertyId, value }: Setting) => isSame(propertyId, store.told(deviceId, propertyId), value)
-    for (let tries = 0; tries < MOST_TRIES; tries++) {
-      const isHeard = await readQuietly(deviceId)
-      const isUndone = !isHeard || (isTold(overtaken) && !isTold(last))
-      if (!isUndone || last !== newest.get(turn)) return
-      await sendNewest(turn, () => send(deviceId, last)).catch(() => {})
+  /** Writes the user's latest value again if a late request has overwritten it. */
+  async function restoreLatestValue(deviceId: string, lateWrite: PropertyWrite): Promise<void> {
+    const queueKey = buildQueueKey(deviceId, lateWrite.propertyId)
+    const latestWrite = latestWrites.get(queueKey)!
+    const isReported = ({ propertyId, value }: PropertyWrite) =>
+      isSameValue(propertyId, store.getReportedValue(deviceId, propertyId), value)
+    for (let tries = 0; tries < MAX_TRIES; tries++) {
+      const wasRead = await tryReadDevice(deviceId)
+      const isOverwritten = !wasRead || (isReported(lateWrite) && !isReported(latestWrite))
+      if (!isOverwritten || latestWrite !== latestWrites.get(queueKey)) return
+      await sendLatest(queueKey, () => writeValue(deviceId, latestWrite)).catch(() => {})
     }
   }
 
-  /** Shown at once, and taken back when the device refuses. Fails with a text that may be shown, or an empty one. */
+  /**
+   * Writes a property of a device. Cards show the new value immediately, and the old one again if the device refuses.
+   * Rejects with an error message for the user, which may be empty.
+   */
   async function writeDeviceProperty(
     propertyId: string,
     value: unknown,
     deviceId: string,
-    follows?: Record<string, unknown>,
+    sideEffects?: Record<string, unknown>,
   ): Promise<WriteReply> {
     if (!deviceId) throw new Error('未选中设备')
     if (!findDevice(deviceId)) throw new Error('设备不存在')
     if (!isOnline(findDevice(deviceId))) throw new Error('设备离线，无法控制')
-    const order = store.order(deviceId, propertyId, value, follows)
-    function sendInTurn() {
-      const turn = turnOf(deviceId, propertyId)
-      newest.set(turn, { propertyId, value })
-      return sendNewest(turn, () => send(deviceId, { propertyId, value }))
+    const command = store.addCommand(deviceId, propertyId, value, sideEffects)
+    function sendAfterPrevious() {
+      const queueKey = buildQueueKey(deviceId, propertyId)
+      latestWrites.set(queueKey, { propertyId, value })
+      return sendLatest(queueKey, () => writeValue(deviceId, { propertyId, value }))
     }
     try {
-      const reply = await afterOthers(deviceId, propertyId, sendInTurn)
-      order.taken(reply.data?.[0])
-      // One setting may change others: another lamp shines in a colour of its own.
-      if (!reply.data?.[0]) void readQuietly(deviceId)
+      const reply = await sendInLampOrder(deviceId, propertyId, sendAfterPrevious)
+      command.markAccepted(reply.data?.[0])
+      // Writing one property can change others, for example the colour when another lamp is selected.
+      if (!reply.data?.[0]) void tryReadDevice(deviceId)
       return reply
     } catch (failure) {
-      // It may have reached the device all the same: the device's own word counts.
-      const reading = isOutcomeUnknown(failure) && readQuietly(deviceId)
-      if ((await reading) && order.isObeyed()) {
-        order.taken()
+      // If only the reply was lost, the device may have executed the command. Its values show that.
+      const runningRead = isOutcomeUnknown(failure) && tryReadDevice(deviceId)
+      if ((await runningRead) && command.isConfirmed()) {
+        command.markAccepted()
         return { code: 0 }
       }
-      order.refused()
-      if (!reading) void readQuietly(deviceId)
+      command.markRefused()
+      if (!runningRead) void tryReadDevice(deviceId)
       throw failure
     }
   }
 
-  /** Fails like a write. */
+  /** Calls a function of a device. Rejects with an error message for the user, which may be empty. */
   async function callFunction(functionId: string, inputs: Record<string, unknown>, deviceId: string) {
     if (!deviceId) throw new Error('请先选择设备')
     const reply = await callDeviceFunction(deviceId, functionId, inputs)
     if (!hasSucceeded(reply)) throw new Error(reply.msg ?? '')
-    void readQuietly(deviceId)
+    void tryReadDevice(deviceId)
     return reply
   }
 
   return { writeDeviceProperty, callFunction }
 }
 
-export type DeviceOrders = ReturnType<typeof createDeviceOrders>
+export type CommandSender = ReturnType<typeof createCommandSender>

@@ -11,105 +11,115 @@ import { isTemporaryError, hasSucceeded } from '../../../services/reply'
 import { log } from '../../../shell/log'
 import type { DeviceStore } from './device-store'
 
-/** ms; an answer that takes longer may never come. */
-const PATIENCE = 10_000
+/** After this time, a device is requested again although the previous request has no reply yet. */
+const READ_TIMEOUT_MS = 10_000
 
-/** The space's devices, and what they answer when they are asked: their values, and whether they are online. */
+/** Holds the devices of a space, and requests their values, states and thing models from the backend. */
 export function createDeviceReader(store: DeviceStore) {
   const devices = shallowRef<readonly DeviceRecord[]>([])
   const findDevice = (deviceId: string) => devices.value.find(({ id }) => id === deviceId)
-  /** Device → when a reading was asked for that is not answered yet. */
-  const underWay = new Map<string, number>()
-  let hasNews = false
+  /** Start time of each request for values that has no reply yet, by device id. */
+  const pendingReads = new Map<string, number>()
+  /** Whether a reply has contained new values since the last call of `hasChangedSinceLastCall`. */
+  let hasChanged = false
 
-  /** Fails with a text for the user. */
-  async function read(deviceId: string): Promise<void> {
-    const take = store.beginReading(deviceId)
-    underWay.set(deviceId, Date.now())
+  /** Requests the values of a device. Rejects with an error message for the user. */
+  async function readDevice(deviceId: string): Promise<void> {
+    const saveValues = store.startReading(deviceId)
+    pendingReads.set(deviceId, Date.now())
     const reply = await getLatestProperties(deviceId)
       .catch((failure: { statusCode?: number; code?: unknown }) => {
         log('warn', 'space-detail/device-reader', '读取设备属性失败:', deviceId, failure)
         const isSignedOut = [failure?.statusCode, failure?.code].includes(401)
         throw new Error(isSignedOut ? '登录已过期' : '数据加载失败')
       })
-      .finally(() => underWay.delete(deviceId))
+      .finally(() => pendingReads.delete(deviceId))
     if (!hasSucceeded(reply) || !Array.isArray(reply.data)) throw new Error('数据格式错误')
-    // A device that left the space meanwhile has no say any more.
-    if (findDevice(deviceId) && take(reply.data)) hasNews = true
+    // The device may have left the space in the meantime.
+    if (findDevice(deviceId) && saveValues(reply.data)) hasChanged = true
   }
 
-  /** True when it worked. */
-  const readQuietly = (deviceId: string) =>
-    read(deviceId).then(
+  /** Like `readDevice()`, but never rejects. Resolves to false after an error. */
+  const tryReadDevice = (deviceId: string) =>
+    readDevice(deviceId).then(
       () => true,
       () => false,
     )
 
-  /** Products that do not tell what they can do. */
-  const silent = shallowReactive(new Set<string>())
-  const unreadProducts = computed(() => {
-    const products = new Set(devices.value.map(({ productId }) => productId))
-    return [...products].filter((id) => id && !findCachedThingModel(id) && !silent.has(id))
+  /** Ids of products whose thing model can't be loaded, for example because there is none. */
+  const productsWithoutModel = shallowReactive(new Set<string>())
+  const unloadedProductIds = computed(() => {
+    const productIds = new Set(devices.value.map(({ productId }) => productId))
+    return [...productIds].filter((id) => id && !findCachedThingModel(id) && !productsWithoutModel.has(id))
   })
-  const readModel = (productId: string) =>
+  const loadModel = (productId: string) =>
     loadThingModel(productId).then(
-      (model) => void (model ?? silent.add(productId)),
+      (model) => void (model ?? productsWithoutModel.add(productId)),
       (failure) => {
         log('warn', 'space-detail/device-reader', '加载产品物模型失败:', failure)
-        if (!isTemporaryError(failure)) silent.add(productId)
+        if (!isTemporaryError(failure)) productsWithoutModel.add(productId)
       },
     )
-  /** What the devices can do. What could not be read is asked for at the next refresh. */
-  const readModels = () => Promise.all(unreadProducts.value.map(readModel))
+  /** Loads the missing thing models. After a temporary error, the next refresh tries again. */
+  const loadModels = () => Promise.all(unloadedProductIds.value.map(loadModel))
 
-  /** When each state was told or asked for, by a clock that counts both: an older one never replaces a newer. */
+  /**
+   * When the state of each device was reported or requested. `clock` counts these events, so that an older state never
+   * replaces a newer one.
+   */
   const stateTimes = new Map<string, number>()
   let clock = 0
 
   function setStates(states: ReadonlyMap<string, DeviceState>, time = ++clock): void {
-    const told = new Map([...states].filter(([id]) => (stateTimes.get(id) ?? 0) <= time))
-    for (const id of told.keys()) stateTimes.set(id, time)
-    const isNews = (one: DeviceRecord) => told.has(one.id) && told.get(one.id) !== stateOf(one)
-    if (!devices.value.some(isNews)) return
-    // Records are replaced, never edited: whoever shows one sees the change.
-    devices.value = devices.value.map((one) => (isNews(one) ? { ...one, state: told.get(one.id)! } : one))
+    const newerStates = new Map([...states].filter(([id]) => (stateTimes.get(id) ?? 0) <= time))
+    for (const id of newerStates.keys()) stateTimes.set(id, time)
+    const hasNewState = (device: DeviceRecord) =>
+      newerStates.has(device.id) && newerStates.get(device.id) !== stateOf(device)
+    if (!devices.value.some(hasNewState)) return
+    // Creates new records instead of editing them, so that components notice the change.
+    devices.value = devices.value.map((device) =>
+      hasNewState(device) ? { ...device, state: newerStates.get(device.id)! } : device,
+    )
   }
 
-  async function readStates(): Promise<void> {
-    const askedAt = ++clock
+  async function loadStates(): Promise<void> {
+    const requestTime = ++clock
     const reply = await listDeviceStates(devices.value.map(({ id }) => id)).catch(() => null)
     if (!hasSucceeded(reply) || !Array.isArray(reply.data)) return
-    setStates(new Map(reply.data.flatMap(({ id, state }) => (state ? [[String(id), state]] : []))), askedAt)
+    setStates(new Map(reply.data.flatMap(({ id, state }) => (state ? [[String(id), state]] : []))), requestTime)
   }
 
   return {
     devices,
     findDevice,
-    modelOf: (device: DeviceRecord | undefined) =>
+    getModel: (device: DeviceRecord | undefined) =>
       (device && findCachedThingModel(device.productId)) || EMPTY_THING_MODEL,
-    read,
-    readQuietly,
-    readModels,
-    isComing: computed(() => unreadProducts.value.length > 0),
+    readDevice,
+    tryReadDevice,
+    loadModels,
+    hasUnknownModels: computed(() => unloadedProductIds.value.length > 0),
     setStates,
 
-    /** Asks these devices anew, but none that still owes an answer, and all for their state. Settles with that. */
-    async refresh(wanted: Iterable<string>): Promise<void> {
+    /**
+     * Requests the values of the given devices, except for those that haven't replied to the last request yet, and the
+     * states of all devices. Resolves when the states have arrived.
+     */
+    async refresh(deviceIds: Iterable<string>): Promise<void> {
       if (!devices.value.length) return
-      for (const id of new Set(wanted)) {
-        if (findDevice(id) && Date.now() - (underWay.get(id) ?? 0) > PATIENCE) void readQuietly(id)
+      for (const id of new Set(deviceIds)) {
+        if (findDevice(id) && Date.now() - (pendingReads.get(id) ?? 0) > READ_TIMEOUT_MS) void tryReadDevice(id)
       }
-      void readModels()
-      await readStates()
+      void loadModels()
+      await loadStates()
     },
-    /** Whether readings have told something new since this was last asked. */
-    takeNews(): boolean {
-      const hadNews = hasNews
-      hasNews = false
-      return hadNews
+    /** Returns whether replies have contained new values since the last call of this function. */
+    hasChangedSinceLastCall(): boolean {
+      const result = hasChanged
+      hasChanged = false
+      return result
     },
-    /** What was asked before may never be answered. */
-    expectNothing: () => underWay.clear(),
+    /** Forgets running requests, so that the next refresh requests all devices. Their replies may be lost. */
+    clearPendingReads: () => pendingReads.clear(),
   }
 }
 

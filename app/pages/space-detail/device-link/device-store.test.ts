@@ -7,59 +7,59 @@ afterEach(() => void vi.useRealTimers())
 type Store = ReturnType<typeof createDeviceStore>
 const open = (values: Record<string, unknown>) => {
   const store = createDeviceStore()
-  store.report('a', values)
+  store.setReportedValues('a', values)
   return store
 }
-const says = (store: Store, values: Record<string, unknown>) => void store.report('a', values)
-const light = (store: Store) => store.shown('a', 'light_on')
+const report = (store: Store, values: Record<string, unknown>) => void store.setReportedValues('a', values)
+const light = (store: Store) => store.getShownValue('a', 'light_on')
 
-test('an order is shown at once and stands against a device that obeys late; then the device has its say again', () => {
+test('shows a chosen value until the device has reported it, then shows what the device reports', () => {
   const store = open({ light_on: false, fan_gear: 1 })
-  const orders = [store.order('a', 'light_on', true), store.order('a', 'fan_gear', 3)]
-  const shown = () => [light(store), store.shown('a', 'fan_gear')]
+  const orders = [store.addCommand('a', 'light_on', true), store.addCommand('a', 'fan_gear', 3)]
+  const shown = () => [light(store), store.getShownValue('a', 'fan_gear')]
   expect(shown()).toEqual([true, 3])
-  says(store, { light_on: false, fan_gear: 1 })
-  orders.forEach((order) => order.taken())
-  says(store, { light_on: false, fan_gear: 1 })
+  report(store, { light_on: false, fan_gear: 1 })
+  orders.forEach((order) => order.markAccepted())
+  report(store, { light_on: false, fan_gear: 1 })
   expect(shown()).toEqual([true, 3])
-  says(store, { light_on: 1, fan_gear: '3' })
-  // Somebody else's hand.
-  says(store, { light_on: false, fan_gear: 2 })
+  report(store, { light_on: 1, fan_gear: '3' })
+  // Another phone changes the values.
+  report(store, { light_on: false, fan_gear: 2 })
   expect(shown()).toEqual([false, 2])
 })
 
-test('an answer to an older question is no sign of obedience', () => {
+test('ignores the reply to a request that was sent before the command', () => {
   const store = open({ light_on: false })
-  const answer = store.beginReading('a')
-  says(store, { light_on: true })
-  store.order('a', 'light_on', false).taken()
+  const answer = store.startReading('a')
+  report(store, { light_on: true })
+  store.addCommand('a', 'light_on', false).markAccepted()
   answer([{ property: 'light_on', value: false }])
-  says(store, { light_on: true })
+  report(store, { light_on: true })
   expect(light(store)).toBe(false)
 })
 
-test('a device that takes an order and does something else is believed after ten seconds', () => {
+test('shows the reported value again if the device has not executed a command after ten seconds', () => {
   const store = open({ light_on: false })
-  store.order('a', 'light_on', true).taken()
-  says(store, { light_on: false })
+  store.addCommand('a', 'light_on', true).markAccepted()
+  report(store, { light_on: false })
   vi.advanceTimersByTime(9999)
   expect(light(store)).toBe(true)
   vi.advanceTimersByTime(1)
   expect(light(store)).toBe(false)
 })
 
-test('of two quick taps the second holds its ground while the device still reports the first', () => {
+test('shows the second of two quick commands while the device still reports the first', () => {
   const store = open({ light_on: false })
-  const on = store.order('a', 'light_on', true)
-  const off = store.order('a', 'light_on', false)
-  on.taken()
-  says(store, { light_on: false })
-  off.taken()
-  says(store, { light_on: true })
+  const on = store.addCommand('a', 'light_on', true)
+  const off = store.addCommand('a', 'light_on', false)
+  on.markAccepted()
+  report(store, { light_on: false })
+  off.markAccepted()
+  report(store, { light_on: true })
   expect(light(store)).toBe(false)
 })
 
-// On, then off again; the outcomes come in any order.
+// The light is switched on and then off again. The replies arrive in any order.
 test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
   ['both work', ['on', 'off'], { on: true, off: true }, false],
   ['both work, the first answers last', ['off', 'on'], { on: true, off: true }, false],
@@ -68,31 +68,31 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
   ['only the second works and answers first', ['off', 'on'], { on: false, off: true }, false],
   ['none works', ['on', 'off'], { on: false, off: false }, false],
   ['none works, the first answers last', ['off', 'on'], { on: false, off: false }, false],
-])('two orders in flight: %s', (_, answers, works, shown) => {
+])('handles two commands without a reply: %s', (_, answers, works, shown) => {
   const store = open({ light_on: false })
-  const orders = { on: store.order('a', 'light_on', true), off: store.order('a', 'light_on', false) }
+  const orders = { on: store.addCommand('a', 'light_on', true), off: store.addCommand('a', 'light_on', false) }
   for (const one of answers) {
-    if (works[one]) orders[one].taken()
-    else orders[one].refused()
+    if (works[one]) orders[one].markAccepted()
+    else orders[one].markRefused()
   }
   expect(light(store)).toBe(shown)
   vi.advanceTimersByTime(10_000)
   expect(light(store)).toBe(shown)
 })
 
-test('a device that has said that it obeyed need not say it again', () => {
+test('remembers that a device has confirmed a command before the reply arrived', () => {
   const store = open({ light_on: false })
-  const order = store.order('a', 'light_on', true)
-  expect(order.isObeyed()).toBe(false)
-  says(store, { light_on: true })
-  says(store, { light_on: true })
-  expect(order.isObeyed()).toBe(true)
+  const order = store.addCommand('a', 'light_on', true)
+  expect(order.isConfirmed()).toBe(false)
+  report(store, { light_on: true })
+  report(store, { light_on: true })
+  expect(order.isConfirmed()).toBe(true)
 })
 
-test('answers count in the order of their questions, and what was reported since counts more', () => {
+test('uses the reply to the latest request, and prefers values that were reported since', () => {
   const store = open({})
-  const [first, second] = [store.beginReading('a'), store.beginReading('a')]
-  says(store, { filter_gear: 5 })
+  const [first, second] = [store.startReading('a'), store.startReading('a')]
+  report(store, { filter_gear: 5 })
   second([
     { property: 'fan_gear', value: 2 },
     { property: 'filter_gear', value: 1 },
@@ -101,22 +101,22 @@ test('answers count in the order of their questions, and what was reported since
     { property: 'fan_gear', value: 1 },
     { property: 'wave_gear', value: 1 },
   ])
-  expect(['fan_gear', 'filter_gear'].map((id) => store.shown('a', id))).toEqual([2, 5])
+  expect(['fan_gear', 'filter_gear'].map((id) => store.getShownValue('a', id))).toEqual([2, 5])
 })
 
-test('each lamp has a light of its own: what was ordered of one says nothing of the next', () => {
+test('removes the values chosen for one lamp when another lamp is selected', () => {
   const store = open({ light_ctrl_sele_silent: 0, light_brightness: 30 })
-  const brightness = () => store.shown('a', 'light_brightness')
-  store.draft('a', 'light_brightness', 70)
-  const lamp = store.order('a', 'light_ctrl_sele_silent', 1)
-  lamp.taken({ light_brightness: 40 })
+  const brightness = () => store.getShownValue('a', 'light_brightness')
+  store.previewValue('a', 'light_brightness', 70)
+  const lamp = store.addCommand('a', 'light_ctrl_sele_silent', 1)
+  lamp.markAccepted({ light_brightness: 40 })
   expect(brightness()).toBe(40)
-  says(store, { light_ctrl_sele_silent: 0, light_brightness: 30 })
+  report(store, { light_ctrl_sele_silent: 0, light_brightness: 30 })
   expect(brightness()).toBe(40)
 
-  // Somebody else goes on to the third.
-  says(store, { light_ctrl_sele_silent: 1 })
-  store.draft('a', 'light_brightness', 70)
-  says(store, { light_ctrl_sele_silent: 2, light_brightness: 10 })
+  // Another phone selects the third lamp.
+  report(store, { light_ctrl_sele_silent: 1 })
+  store.previewValue('a', 'light_brightness', 70)
+  report(store, { light_ctrl_sele_silent: 2, light_brightness: 10 })
   expect(brightness()).toBe(10)
 })

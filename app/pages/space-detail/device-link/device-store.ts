@@ -6,204 +6,246 @@ import { isKnownProperty, PROPERTIES } from './properties'
 type Values = Record<string, unknown>
 
 /**
- * How long an order is shown while the device still reports something else. It may take that long to obey, or to report
- * that it did.
+ * Time for which a value chosen by the user is shown while the device still reports another one. A device may need that
+ * long to execute a command and report the new value.
  */
-const TIME_TO_OBEY = 10_000
+const MAX_PENDING_MS = 10_000
 
-export const LAMP = 'light_ctrl_sele_silent'
-/** Each lamp has a light of its own. */
-export const OF_LAMP = ['light_on', 'light_brightness', 'light_color', 'light_custom_color', 'favorite_color_index']
+/** The property that selects one of the lamps of a device. */
+export const LAMP_SELECTION = 'light_ctrl_sele_silent'
+/** Properties that each lamp has for itself. A device reports them only for the selected lamp. */
+export const LAMP_PROPERTIES = [
+  'light_on',
+  'light_brightness',
+  'light_color',
+  'light_custom_color',
+  'favorite_color_index',
+]
 
-const readable = (property: string, value: unknown) =>
+const normalizeValue = (property: string, value: unknown) =>
   isKnownProperty(property) ? PROPERTIES[property].read(value) : value
-/** Devices say the same in several ways. */
-export const isSame = (property: string, one: unknown, other: unknown) =>
-  JSON.stringify(readable(property, one)) === JSON.stringify(readable(property, other))
+/** Whether two reported values mean the same, such as `true` and 1. Devices use several formats. */
+export const isSameValue = (property: string, value: unknown, otherValue: unknown) =>
+  JSON.stringify(normalizeValue(property, value)) === JSON.stringify(normalizeValue(property, otherValue))
 
-/** What the user wants of one property. */
-interface Order {
+/** A value that the user has chosen for a property. It is shown until the device has reported it. */
+interface PendingValue {
   key: string
-  /** By the store's clock. What the device answers to an earlier reading does not tell whether it obeys. */
-  placedAt: number
+  /**
+   * Time on the store's event counter. Reports that were requested earlier can't show whether the device has executed
+   * the command.
+   */
+  createdAt: number
   value: unknown
-  /** What was wanted before: it counts again when the device refuses this. */
-  before?: Order
-  /** Nothing else was wanted shortly before. A device that got several orders may still report the earlier ones. */
-  isOnly: boolean
-  isTaken?: boolean
-  isObeyed?: boolean
-  isOver?: boolean
+  /** The value that the user had chosen before. It is shown again if the device refuses this one. */
+  previous?: PendingValue
+  /**
+   * True if no other value was pending when this one was chosen. After several commands, a report may still belong to an
+   * earlier one, so it doesn't confirm anything.
+   */
+  wasFirst: boolean
+  /** Whether the backend has accepted the command. */
+  isAccepted?: boolean
+  /** Whether the device has reported this value. */
+  isConfirmed?: boolean
+  isRemoved?: boolean
   timer?: ReturnType<typeof setTimeout>
 }
 
-/** What a device itself has said. */
-interface Told {
+/** The values that a device has reported. */
+interface ReportedState {
   values: Values
-  /** When each value was asked for or reported, by a clock that counts events: an older one never replaces a newer. */
+  /**
+   * When each value was requested or reported, on the store's event counter. An older value never replaces a newer one.
+   */
   times: Record<string, number>
-  /** When it was last asked with success, in milliseconds since the epoch; 0 for never. */
+  /** When the device last replied to a request, in milliseconds since the epoch. 0 means never. */
   readAt: number
 }
 
 /**
- * The values of all devices: what they say, and over it what the user has just ordered. An order is shown at once. It
- * goes when the device refuses, when it reports that it has obeyed, or after ten seconds.
+ * Stores the values of all devices: those that the devices have reported, and those that the user has just chosen. A
+ * chosen value is shown immediately. It is removed when the device refuses it, reports it, or reports another one for ten
+ * seconds.
  */
 export function createDeviceStore() {
-  const devices = shallowReactive(new Map<string, Told>())
-  const orders = shallowReactive(new Map<string, Order>())
+  const reportedStates = shallowReactive(new Map<string, ReportedState>())
+  const pendingValues = shallowReactive(new Map<string, PendingValue>())
+  /** Counts reports, requests and commands, to tell which came first. */
   let clock = 0
 
-  const keyOf = (deviceId: string, property: string) => `${deviceId} ${property}`
+  const buildKey = (deviceId: string, property: string) => `${deviceId} ${property}`
 
-  function toldBy(deviceId: string): Told {
-    let told = devices.get(deviceId)
-    if (!told) {
-      told = shallowReactive<Told>({ values: shallowReactive<Values>({}), times: {}, readAt: 0 })
-      devices.set(deviceId, told)
+  function getReportedState(deviceId: string): ReportedState {
+    let state = reportedStates.get(deviceId)
+    if (!state) {
+      state = shallowReactive<ReportedState>({ values: shallowReactive<Values>({}), times: {}, readAt: 0 })
+      reportedStates.set(deviceId, state)
     }
-    return told
+    return state
   }
 
-  // ---- Orders ----
+  // ---- Values chosen by the user ----
 
-  function end(order: Order): void {
-    clearTimeout(order.timer)
-    order.isOver = true
-    let top = orders.get(order.key)
-    while (top?.isOver) top = top.before
-    if (top) orders.set(order.key, top)
-    else orders.delete(order.key)
+  /** Removes a value. The previous chosen value or the reported one is shown again. */
+  function removePending(pending: PendingValue): void {
+    clearTimeout(pending.timer)
+    pending.isRemoved = true
+    let newest = pendingValues.get(pending.key)
+    while (newest?.isRemoved) newest = newest.previous
+    if (newest) pendingValues.set(pending.key, newest)
+    else pendingValues.delete(pending.key)
   }
 
-  function endOrdersOfLamp(deviceId: string): void {
-    for (const property of OF_LAMP) {
-      for (let order = orders.get(keyOf(deviceId, property)); order; order = orders.get(order.key)) end(order)
+  function removePendingOfLamp(deviceId: string): void {
+    for (const property of LAMP_PROPERTIES) {
+      for (
+        let pending = pendingValues.get(buildKey(deviceId, property));
+        pending;
+        pending = pendingValues.get(pending.key)
+      )
+        removePending(pending)
     }
   }
 
-  function place(deviceId: string, property: string, value: unknown): Order {
-    const key = keyOf(deviceId, property)
-    const before = orders.get(key)
-    const order: Order = { key, placedAt: ++clock, value, before, isOnly: !before }
-    orders.set(key, order)
-    if (property === LAMP) endOrdersOfLamp(deviceId)
-    return order
+  function addPending(deviceId: string, property: string, value: unknown): PendingValue {
+    const key = buildKey(deviceId, property)
+    const previous = pendingValues.get(key)
+    const pending: PendingValue = { key, createdAt: ++clock, value, previous, wasFirst: !previous }
+    pendingValues.set(key, pending)
+    if (property === LAMP_SELECTION) removePendingOfLamp(deviceId)
+    return pending
   }
 
-  /** From here on only time, or the device itself, ends the order. */
-  function keep(order: Order): void {
-    order.before = undefined
-    order.isTaken = true
-    if (order.isObeyed) end(order)
-    else if (!order.isOver) order.timer = setTimeout(() => end(order), TIME_TO_OBEY)
+  /** Keeps a value until the device reports it or the time is over. It can't be refused any more. */
+  function acceptPending(pending: PendingValue): void {
+    pending.previous = undefined
+    pending.isAccepted = true
+    if (pending.isConfirmed) removePending(pending)
+    else if (!pending.isRemoved) pending.timer = setTimeout(() => removePending(pending), MAX_PENDING_MS)
   }
 
-  // ---- What devices say ----
+  // ---- Reported values ----
 
-  /** True when it was news. */
-  function take(deviceId: string, values: Values, time: number): boolean {
-    const told = toldBy(deviceId)
-    let isNews = false
+  /** Saves reported values unless newer ones are known. Returns whether any value has changed. */
+  function saveReportedValues(deviceId: string, values: Values, time: number): boolean {
+    const state = getReportedState(deviceId)
+    let hasChanged = false
     for (const [property, value] of Object.entries(values)) {
-      if ((told.times[property] ?? 0) > time) continue
-      told.times[property] = time
-      if (property in told.values && isSame(property, value, told.values[property])) continue
-      told.values[property] = value
-      isNews = true
+      if ((state.times[property] ?? 0) > time) continue
+      state.times[property] = time
+      if (property in state.values && isSameValue(property, value, state.values[property])) continue
+      state.values[property] = value
+      hasChanged = true
     }
-    return isNews
+    return hasChanged
   }
 
-  function hear(deviceId: string, said: Values, time: number): boolean {
-    const lamp = orders.get(keyOf(deviceId, LAMP))?.value ?? toldBy(deviceId).values[LAMP]
-    const isOtherLamp = LAMP in said && lamp !== undefined && !isSame(LAMP, said[LAMP], lamp)
-    // The device still speaks of the lamp before: what it says of the light is not about the one that was chosen.
-    const isLate = isOtherLamp && orders.has(keyOf(deviceId, LAMP))
-    const values = isLate ? Object.fromEntries(Object.entries(said).filter(([id]) => !OF_LAMP.includes(id))) : said
-    // Somebody else chose another lamp: what was ordered of the last one no longer counts.
-    if (isOtherLamp && !isLate) endOrdersOfLamp(deviceId)
+  /** Handles values that a device has reported or returned. Returns whether any value has changed. */
+  function handleReport(deviceId: string, reportedValues: Values, time: number): boolean {
+    const selectedLamp =
+      pendingValues.get(buildKey(deviceId, LAMP_SELECTION))?.value ?? getReportedState(deviceId).values[LAMP_SELECTION]
+    const isOtherLamp =
+      LAMP_SELECTION in reportedValues &&
+      selectedLamp !== undefined &&
+      !isSameValue(LAMP_SELECTION, reportedValues[LAMP_SELECTION], selectedLamp)
+    // The user has selected another lamp, but the device still reports the old one. Ignore the values of its light.
+    const isOutdated = isOtherLamp && pendingValues.has(buildKey(deviceId, LAMP_SELECTION))
+    const values = isOutdated
+      ? Object.fromEntries(Object.entries(reportedValues).filter(([id]) => !LAMP_PROPERTIES.includes(id)))
+      : reportedValues
+    // Another phone has selected another lamp. The values that this user has chosen were meant for the old one.
+    if (isOtherLamp && !isOutdated) removePendingOfLamp(deviceId)
 
-    const obeyed: Order[] = []
+    const confirmedValues: PendingValue[] = []
     for (const [property, value] of Object.entries(values)) {
-      const order = orders.get(keyOf(deviceId, property))
-      if (!order?.isOnly || time < order.placedAt || !isSame(property, value, order.value)) continue
-      // What it said before the order is no sign of obedience.
-      order.isObeyed ||= order.isTaken || !isSame(property, value, toldBy(deviceId).values[property])
-      if (order.isTaken) obeyed.push(order)
+      const pending = pendingValues.get(buildKey(deviceId, property))
+      if (!pending?.wasFirst || time < pending.createdAt || !isSameValue(property, value, pending.value)) continue
+      // If the device had this value before the command, the report doesn't prove that it has executed the command.
+      pending.isConfirmed ||=
+        pending.isAccepted || !isSameValue(property, value, getReportedState(deviceId).values[property])
+      if (pending.isAccepted) confirmedValues.push(pending)
     }
-    const isNews = take(deviceId, values, time)
-    obeyed.forEach(end)
-    return isNews
+    const hasChanged = saveReportedValues(deviceId, values, time)
+    confirmedValues.forEach(removePending)
+    return hasChanged
   }
 
   return {
-    /** What a card shows; undefined for what is not known. Reactive. */
-    shown(deviceId: string, property: string): unknown {
-      const order = orders.get(keyOf(deviceId, property))
-      return order ? order.value : devices.get(deviceId)?.values[property]
+    /** Returns the value that cards show for a property, or undefined if it is unknown. Reactive. */
+    getShownValue(deviceId: string, property: string): unknown {
+      const pending = pendingValues.get(buildKey(deviceId, property))
+      return pending ? pending.value : reportedStates.get(deviceId)?.values[property]
     },
 
-    /** What the device itself last said, whatever was ordered since. */
-    told: (deviceId: string, property: string): unknown => devices.get(deviceId)?.values[property],
+    /** Returns the last value that the device has reported, even if the user has chosen another one since. Reactive. */
+    getReportedValue: (deviceId: string, property: string): unknown => reportedStates.get(deviceId)?.values[property],
 
-    hasSpoken: (deviceId: string): boolean => !!devices.get(deviceId)?.readAt,
+    /** Whether values of a device are known, from this visit or an earlier one. */
+    wasRead: (deviceId: string): boolean => !!reportedStates.get(deviceId)?.readAt,
 
-    report: (deviceId: string, values: Values): boolean => hear(deviceId, values, ++clock),
+    /** Saves values that a device has reported by itself. Returns whether any value has changed. */
+    setReportedValues: (deviceId: string, values: Values): boolean => handleReport(deviceId, values, ++clock),
 
-    /** Call it when a device is asked, and the result with its answer: true when that brought news. */
-    beginReading(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
-      const askedAt = ++clock
+    /**
+     * Call this when the values of a device are requested, and the returned function with the reply. That function
+     * returns whether any value has changed.
+     */
+    startReading(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
+      const requestTime = ++clock
       return (list) => {
         const values = toValuesById(list)
-        const told = toldBy(deviceId)
-        for (const property of Object.keys(told.values)) {
-          if (!(property in values) && (told.times[property] ?? 0) <= askedAt) delete told.values[property]
+        const state = getReportedState(deviceId)
+        for (const property of Object.keys(state.values)) {
+          if (!(property in values) && (state.times[property] ?? 0) <= requestTime) delete state.values[property]
         }
-        told.readAt = Date.now()
-        return hear(deviceId, values, askedAt)
+        state.readAt = Date.now()
+        return handleReport(deviceId, values, requestTime)
       }
     },
 
-    /** Shows what the user is choosing, before anything is sent. */
-    draft: (deviceId: string, property: string, value: unknown): void => keep(place(deviceId, property, value)),
+    /** Shows a value while the user is still choosing it. Nothing has been sent yet. */
+    previewValue: (deviceId: string, property: string, value: unknown): void =>
+      acceptPending(addPending(deviceId, property, value)),
 
-    /** Shows an order at once. `follows` is what else the device will report when it has obeyed. */
-    order(deviceId: string, property: string, value: unknown, follows: Values = {}) {
+    /**
+     * Shows the new value of a property while the command is being sent. `sideEffects` contains other properties that the
+     * device changes at the same time.
+     */
+    addCommand(deviceId: string, property: string, value: unknown, sideEffects: Values = {}) {
       const sentAt = ++clock
-      const wanted = { ...follows, [property]: value }
-      const placed = Object.entries(wanted).map((one) => place(deviceId, ...one))
+      const wantedValues = { ...sideEffects, [property]: value }
+      const pendingOfCommand = Object.entries(wantedValues).map((entry) => addPending(deviceId, ...entry))
       return {
-        /** `after` is the device as its answer tells it, if it does. */
-        taken(after: Values = {}): void {
-          take(deviceId, { ...after, ...wanted }, sentAt)
-          placed.forEach(keep)
+        /** Call this when the device has accepted the command, with the values from its reply if there are any. */
+        markAccepted(reportedValues: Values = {}): void {
+          saveReportedValues(deviceId, { ...reportedValues, ...wantedValues }, sentAt)
+          pendingOfCommand.forEach(acceptPending)
         },
-        refused: (): void => placed.forEach(end),
-        /** The device itself says so. */
-        isObeyed: (): boolean => placed.every((one) => !!one.isObeyed),
+        markRefused: (): void => pendingOfCommand.forEach(removePending),
+        /** Whether the device has reported all new values. */
+        isConfirmed: (): boolean => pendingOfCommand.every((pending) => !!pending.isConfirmed),
       }
     },
 
-    /** Values of an earlier visit stand in until the device itself has said something. */
-    restore(deviceId: string): void {
-      const known = devices.has(deviceId) ? null : findCachedDeviceValues(deviceId)
-      if (!known) return
-      take(deviceId, known.properties, 0)
-      toldBy(deviceId).readAt = known.timestamp
+    /** Uses the values of an earlier visit until the device reports new ones. */
+    restoreFromCache(deviceId: string): void {
+      const cached = reportedStates.has(deviceId) ? null : findCachedDeviceValues(deviceId)
+      if (!cached) return
+      saveReportedValues(deviceId, cached.properties, 0)
+      getReportedState(deviceId).readAt = cached.timestamp
     },
 
-    save(): void {
-      for (const [deviceId, { values, readAt }] of devices) {
+    saveToCache(): void {
+      for (const [deviceId, { values, readAt }] of reportedStates) {
         if (readAt) cacheDeviceValues(deviceId, values, readAt)
       }
     },
 
-    forget: (deviceId: string): boolean => devices.delete(deviceId),
+    removeDevice: (deviceId: string): boolean => reportedStates.delete(deviceId),
 
-    close(): void {
-      for (const order of orders.values()) clearTimeout(order.timer)
+    clearTimers(): void {
+      for (const pending of pendingValues.values()) clearTimeout(pending.timer)
     },
   }
 }

@@ -1,22 +1,22 @@
 import type { ThingEvent } from '../../../data/devices/device'
 import { getEventConfig } from '../../../data/devices/device-messages'
 
-/** A device's event as the user sees it. */
+/** A warning about a device event, as the user sees it. */
 export interface DeviceNotice {
   type: 'warning' | 'emergency'
   title: string
   content: string
   eventId: string
   deviceName: string
-  /** The event as it came. */
+  /** The event as the device has sent it. */
   data: unknown
 }
 
-/** The same alarm, as the user reads it. */
-export const isSameAlarm = (one: DeviceNotice, other: DeviceNotice) =>
-  one.deviceName === other.deviceName && one.eventId === other.eventId
+/** Whether two notices report the same event of the same device. */
+export const isSameAlarm = (alarm: DeviceNotice, otherAlarm: DeviceNotice) =>
+  alarm.deviceName === otherAlarm.deviceName && alarm.eventId === otherAlarm.eventId
 
-/** What arrives over the device socket. */
+/** A message that arrives over the device websocket. */
 export interface DeviceFrame {
   topic?: unknown
   payload?: Record<string, unknown>
@@ -27,13 +27,14 @@ export interface DeviceFrame {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-const bodyOf = ({ payload, data }: DeviceFrame): Record<string, unknown> => payload ?? data ?? {}
+const getBody = ({ payload, data }: DeviceFrame): Record<string, unknown> => payload ?? data ?? {}
 
-/** Topics begin with /device/<product>/<device>/. */
-export const deviceOfTopic = (topic: string): string | undefined => /^\/device\/[^/]+\/([^/]+)\//.exec(topic)?.[1]
+/** Finds the device id in a topic, which begins with `/device/<product>/<device>/`. */
+export const findDeviceId = (topic: string): string | undefined => /^\/device\/[^/]+\/([^/]+)\//.exec(topic)?.[1]
 
-export function propertiesOf(frame: DeviceFrame): Record<string, unknown> | null {
-  const body = bodyOf(frame)
+/** Returns the property values in a message, or null if there are none. */
+export function findProperties(frame: DeviceFrame): Record<string, unknown> | null {
+  const body = getBody(frame)
   const properties = body.properties ?? body
   return isRecord(properties) ? properties : null
 }
@@ -46,13 +47,14 @@ const UNITS: Record<string, string> = {
   water_level: '%',
   light: ' lux',
 }
-const NO_READINGS = ['timestamp', 'time', 'deviceId', 'productId', 'eventId']
+/** Fields of an event that are not readings. */
+const IGNORED_KEYS = ['timestamp', 'time', 'deviceId', 'productId', 'eventId']
 
-/** Readings as one text: "Temp: 28.5°C, Water Level: 35%". */
-export function formatEventData(readings: unknown): string {
-  if (!isRecord(readings)) return ''
-  return Object.entries(readings)
-    .filter(([key, value]) => value !== undefined && value !== null && !NO_READINGS.includes(key))
+/** Formats the readings of an event as one text: "Temp: 28.5°C, Water Level: 35%". */
+export function formatEventData(eventData: unknown): string {
+  if (!isRecord(eventData)) return ''
+  return Object.entries(eventData)
+    .filter(([key, value]) => value !== undefined && value !== null && !IGNORED_KEYS.includes(key))
     .map(([key, value]) => {
       const label = key.replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
       return `${label}: ${value}${UNITS[key.toLowerCase()] ?? ''}`
@@ -62,47 +64,55 @@ export function formatEventData(readings: unknown): string {
 
 const TITLES = { warning: '警告', emergency: '紧急告警' }
 
-const REPEAT_WINDOW = 3000
-const FORGET_AFTER = 10_000
+/** An event that a device repeats within this time is ignored. */
+const REPEAT_WINDOW_MS = 3000
+const MAX_CACHE_AGE_MS = 10_000
 
-/** The device that an event came from, as far as it is known. */
-interface Source {
+/** The device that has sent an event. The name is "" for an unknown device. */
+interface EventDevice {
   name: string
   events: readonly ThingEvent[]
 }
 
-/** An event as the user sees it; null for one that nobody must know of. `body` is the event as it came. */
-export function noticeOf(source: Source, eventId: string, body: Record<string, unknown> = {}): DeviceNotice | null {
-  const { name, description, level } = getEventConfig(eventId, source.events)
+/**
+ * Creates a notice for a device event. Returns null if the event is neither a warning nor an emergency. `body` is the
+ * event as the device has sent it.
+ */
+export function createNotice(
+  device: EventDevice,
+  eventId: string,
+  body: Record<string, unknown> = {},
+): DeviceNotice | null {
+  const { name, description, level } = getEventConfig(eventId, device.events)
   if (level !== 'warning' && level !== 'emergency') return null
   const details = formatEventData(body.data)
   const text = details ? `${name} | ${details}` : description ? `${name}: ${description}` : name
-  const { name: deviceName } = source
+  const { name: deviceName } = device
   return { type: level, title: TITLES[level], content: `[${deviceName}] ${text}`, eventId, deviceName, data: body }
 }
 
-/** Turns events into notices, one of several that say the same. */
-export function createEventReader(sourceOf: (deviceId: string) => Source) {
-  /** Device and event → when it was last taken. */
+/** Creates a function that converts event messages into notices. It returns null for repeated and harmless events. */
+export function createEventParser(getDevice: (deviceId: string) => EventDevice) {
+  /** Time of the last notice, by device id and event id. */
   const eventCache = new Map<string, number>()
 
   function isRepeated(key: string): boolean {
     const now = Date.now()
-    if (now - (eventCache.get(key) ?? -Infinity) < REPEAT_WINDOW) return true
+    if (now - (eventCache.get(key) ?? -Infinity) < REPEAT_WINDOW_MS) return true
     eventCache.set(key, now)
-    for (const [other, time] of eventCache) if (now - time > FORGET_AFTER) eventCache.delete(other)
+    for (const [cachedKey, time] of eventCache) if (now - time > MAX_CACHE_AGE_MS) eventCache.delete(cachedKey)
     return false
   }
 
-  return function read(frame: DeviceFrame): DeviceNotice | null {
-    const body = bodyOf(frame)
+  return function parseEvent(frame: DeviceFrame): DeviceNotice | null {
+    const body = getBody(frame)
     const eventId = String(body.eventId ?? body.event ?? '')
-    const deviceId = deviceOfTopic(String(frame.topic)) ?? 'unknown'
+    const deviceId = findDeviceId(String(frame.topic)) ?? 'unknown'
     if (isRepeated(`${deviceId}_${eventId}`)) return null
 
-    const { name, events } = sourceOf(deviceId)
+    const { name, events } = getDevice(deviceId)
     const headers = isRecord(body.headers) ? (body.headers as DeviceFrame['headers']) : undefined
     const deviceName = headers?.deviceName || frame.headers?.deviceName || name || '设备'
-    return noticeOf({ name: deviceName, events }, eventId, body)
+    return createNotice({ name: deviceName, events }, eventId, body)
   }
 }

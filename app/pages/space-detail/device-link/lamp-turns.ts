@@ -1,24 +1,32 @@
-import { LAMP, OF_LAMP } from './device-store'
+import { LAMP_SELECTION, LAMP_PROPERTIES } from './device-store'
 
 /**
- * A device with several lamps takes an order for the one that is chosen when it arrives; the user means the one on the
- * screen. So neither the choice of a lamp nor an order for it overtakes the other on its way.
+ * Sends commands to a device with several lamps in the right order. The device applies a light command to the lamp that
+ * is selected when the command arrives. So a light command waits for earlier lamp selections, and a lamp selection waits
+ * for earlier light commands.
  */
-export function createLampTurns() {
-  /** By device, while they are under way. */
-  const choices = new Map<string, Promise<unknown>>()
-  const orders = new Map<string, Promise<unknown>>()
+export function createLampQueue() {
+  /** Running lamp selections and light commands, by device id. */
+  const pendingSelections = new Map<string, Promise<unknown>>()
+  const pendingCommands = new Map<string, Promise<unknown>>()
 
-  return function afterOthers<Reply>(deviceId: string, property: string, send: () => Promise<Reply>): Promise<Reply> {
-    const isChoice = property === LAMP
-    if (!isChoice && !OF_LAMP.includes(property)) return send()
-    const [own, others] = isChoice ? [choices, orders] : [orders, choices]
-    const sent = others.get(deviceId)?.then(send) ?? send()
-    // An order must not go out when the choice of its lamp has failed; a choice goes out whatever became of the orders.
-    const all = isChoice ? sent : Promise.allSettled([own.get(deviceId), sent])
-    const forget = () => void (own.get(deviceId) === all && own.delete(deviceId))
-    own.set(deviceId, all)
-    all.then(forget, forget)
-    return sent
+  return function sendInLampOrder<Reply>(
+    deviceId: string,
+    property: string,
+    send: () => Promise<Reply>,
+  ): Promise<Reply> {
+    const isSelection = property === LAMP_SELECTION
+    if (!isSelection && !LAMP_PROPERTIES.includes(property)) return send()
+    const [sameKind, otherKind] = isSelection
+      ? [pendingSelections, pendingCommands]
+      : [pendingCommands, pendingSelections]
+    const reply = otherKind.get(deviceId)?.then(send) ?? send()
+    // A light command must not be sent if the selection of its lamp has failed. A lamp selection is sent even if earlier
+    // light commands have failed.
+    const pending = isSelection ? reply : Promise.allSettled([sameKind.get(deviceId), reply])
+    const removePending = () => void (sameKind.get(deviceId) === pending && sameKind.delete(deviceId))
+    sameKind.set(deviceId, pending)
+    pending.then(removePending, removePending)
+    return reply
   }
 }

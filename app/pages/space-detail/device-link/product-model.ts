@@ -2,12 +2,13 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 
 export interface LightMode {
   value: string | number
-  /** At most three characters. */
+  /** A short name with at most three characters. */
   label: string
   fullLabel: string
   color: string
 }
 
+/** Colour in which each light effect is shown on its button. */
 const EFFECT_COLOURS: Record<string, string> = {
   white: '#ffffff',
   cool_white: '#e0f2fe',
@@ -33,7 +34,8 @@ const EFFECT_COLOURS: Record<string, string> = {
   custom: 'custom',
 }
 
-export const lightModesOf = (effects: readonly { value: string | number; text: string }[]): LightMode[] =>
+/** Converts the light effects of a product into buttons with a short label and a colour. */
+export const toLightModes = (effects: readonly { value: string | number; text: string }[]): LightMode[] =>
   effects.map(({ value, text }) => ({
     value,
     label: text.replace(/[（(][^（()）]*[）)]/g, '').slice(0, 3),
@@ -41,22 +43,22 @@ export const lightModesOf = (effects: readonly { value: string | number; text: s
     color: EFFECT_COLOURS[value] ?? '#94a3b8',
   }))
 
-/** From `min` to `max`. A step that leads nowhere counts as 1. */
+/** Lists the numbers from `min` to `max`. If the step is not positive, 1 is used. */
 export function steps(min: number, max: number, step: number): number[] {
-  const stride = step > 0 ? step : 1
-  // 4.9 / 0.1 is a little less than 49.
-  const count = Math.floor((max - min) / stride + 1e-6) + 1
-  return Array.from({ length: Math.max(count, 0) }, (_, index) => min + index * stride)
+  const validStep = step > 0 ? step : 1
+  // Rounding errors must not remove the last number. For example, 4.9 / 0.1 is a little less than 49.
+  const count = Math.floor((max - min) / validStep + 1e-6) + 1
+  return Array.from({ length: Math.max(count, 0) }, (_, index) => min + index * validStep)
 }
 
-/** The gears that a product has for one of its properties; null when it has none. */
+/** Returns the gears (power levels) that a product offers for a property, or null if the product lacks the property. */
 export function gearsOf({ properties }: Pick<ThingModel, 'properties'>, propertyId: string) {
   const { valueType, expands } = properties.find(({ id }) => id === propertyId) ?? {}
   if (!valueType) return null
   if (valueType.type === 'enum' && Array.isArray(valueType.elements)) {
     const values = valueType.elements.map(({ value }) => Number(value))
-    const isTrial = (value: number) => value > 3 && value === values.length
-    return values.map((value) => ({ value, label: isTrial(value) ? '实验模式 ' : `${value}档 ` }))
+    const isExperimental = (value: number) => value > 3 && value === values.length
+    return values.map((value) => ({ value, label: isExperimental(value) ? '实验模式 ' : `${value}档 ` }))
   }
   const metric = expands?.metrics?.find(({ id, range }) => id === 'gear' || range === true)
   const [min, max] = Array.isArray(metric?.value)
@@ -66,6 +68,7 @@ export function gearsOf({ properties }: Pick<ThingModel, 'properties'>, property
   return values.map((value) => ({ value, label: `${value}档` }))
 }
 
+/** Returns the allowed values of a property, or 0 to 5 if the product doesn't tell them. */
 export function getGearRange({ properties }: Pick<ThingModel, 'properties'>, propertyId: string): number[] {
   const { min, max, step } = properties.find(({ id }) => id === propertyId)?.valueType ?? {}
   return steps(min || 0, max || 5, step || 1)

@@ -16,12 +16,12 @@ test.each<[PropertyName, unknown, unknown]>([
   ['favorite_color_index', 'none', NaN],
   ['water_proc_running', 1, false],
   ['water_proc_running', 'true', true],
-])('%s reported as %o is %o', (name, value, expected) => expect(PROPERTIES[name].read(value)).toEqual(expected))
+])('converts %s from %o to %o', (name, value, expected) => expect(PROPERTIES[name].read(value)).toEqual(expected))
 
 const yes = true
 const no = false
 test.each([
-  // value, lid, back light, wave maker
+  // Reported value, then whether it means that the lid, the back light and the wave maker are installed.
   [true, yes, yes, yes],
   [false, no, no, no],
   ['TRUE', yes, yes, yes],
@@ -30,7 +30,7 @@ test.each([
   [1, yes, yes, yes],
   [0, no, no, no],
   [2, no, yes, no],
-])('a module that reports %s', (value, ...fitted) => {
+])('recognises installed modules that report %s', (value, ...isInstalled) => {
   const { gateway_active, back_module_active, wave_module_active } = PROPERTIES
-  expect([gateway_active, back_module_active, wave_module_active].map(({ read }) => read(value))).toEqual(fitted)
+  expect([gateway_active, back_module_active, wave_module_active].map(({ read }) => read(value))).toEqual(isInstalled)
 })

@@ -1,90 +1,99 @@
 /**
- * How the values of devices are read. A device may report a switch as true, "true" or 1 and a number as text; the cards
- * see only what comes out of this table. A new property that a card shows is one line here.
+ * The table `PROPERTIES` converts the values that devices report. A device may report a switch as true, "true" or 1, and
+ * a number as text, but cards always get the same type. To show a new property on a card, add a line to the table.
  */
 
 export const isOn = (value: unknown): boolean => value === true || value === 'true' || value === 1
 
-/** For modules and outlets that a device may have: also "1", and "TRUE" in any case. */
-const isFitted = (value: unknown): boolean =>
+/** Whether a device has an optional module or outlet. Also accepts "1", and "true" in upper case. */
+const isInstalled = (value: unknown): boolean =>
   isOn(value) || (typeof value === 'string' && ['true', '1'].includes(value.toLowerCase()))
 
-/** The back light's module has a rule of its own: of texts only "true" says yes, of numbers all but 0. */
-const hasBackLight = (value: unknown) => (typeof value === 'string' ? value.toLowerCase() === 'true' : !!value)
+/** Whether a device has a back light. Unlike other modules, "1" means no, and every number except 0 means yes. */
+const isBackLightInstalled = (value: unknown) => (typeof value === 'string' ? value.toLowerCase() === 'true' : !!value)
 
-const wholeNumber = (value: unknown, otherwise = 0): number => {
+const toWholeNumber = (value: unknown, fallback = 0): number => {
   const number = Number.parseInt(String(value), 10)
-  return Number.isNaN(number) ? otherwise : number
+  return Number.isNaN(number) ? fallback : number
 }
 
-/** A colour of a device, 0xRRGGBB, as text. */
-const rgbwToHex = (value: unknown, otherwise = 0): string =>
-  `#${(wholeNumber(value, otherwise) & 0xffffff).toString(16).padStart(6, '0').toUpperCase()}`
+/** Converts a colour of a device (0xRRGGBB) into text, such as "#FF0000". */
+const rgbwToHex = (value: unknown, fallback = 0): string =>
+  `#${(toWholeNumber(value, fallback) & 0xffffff).toString(16).padStart(6, '0').toUpperCase()}`
 
 const WHITE = 0xffffff
-const colours = (value: unknown): string[] => (Array.isArray(value) ? value.map((one) => rgbwToHex(one, WHITE)) : [])
+const toHexColours = (value: unknown): string[] =>
+  Array.isArray(value) ? value.map((colour) => rgbwToHex(colour, WHITE)) : []
 
-interface Property<Value> {
+interface PropertyFormat<Value> {
+  /** Converts a reported value. */
   read: (value: unknown) => Value
-  /** For a device that does not report it. */
-  missing: Value
-  /** For a device that has not said anything yet. */
-  unheard: Value
+  /** Value for a device that doesn't report this property. */
+  defaultValue: Value
+  /** Value while the device hasn't reported anything yet. */
+  initialValue: Value
 }
 
-const property = <Value>(read: (value: unknown) => Value, missing: Value, unheard = missing): Property<Value> => ({
-  read,
-  missing,
-  unheard,
+const defineProperty = <Value>(
+  parse: (value: unknown) => Value,
+  defaultValue: Value,
+  initialValue = defaultValue,
+): PropertyFormat<Value> => ({
+  read: parse,
+  defaultValue,
+  initialValue,
 })
-const onOff = property(isOn, false)
-const whole = (missing: number) => property((value) => wholeNumber(value), missing)
-const colour = property<string | null>((value) => rgbwToHex(value), null)
+const ON_OFF = defineProperty(isOn, false)
+const defineNumber = (defaultValue: number) => defineProperty((value) => toWholeNumber(value), defaultValue)
+const COLOUR = defineProperty<string | null>((value) => rgbwToHex(value), null)
 
 export const PROPERTIES = {
-  light_on: onOff,
+  light_on: ON_OFF,
   /** Percent. */
-  light_brightness: whole(80),
-  lighting_effect: property(String, 'warm'),
-  light_color: colour,
-  /** Another name for the same; 0 is none. */
-  light_custom_color: property((value) => (Number(value) ? rgbwToHex(value) : null), null),
-  favorite_color_array: property(colours, []),
-  /** 0 to 5; 255 and null stand for a colour that is none of them. */
-  favorite_color_index: property<number | null>((value) => wholeNumber(value, NaN), null),
-  /** Which lamp the other light properties mean: 0 both, 1 left, 2 right. */
-  light_ctrl_sele_silent: whole(0),
+  light_brightness: defineNumber(80),
+  lighting_effect: defineProperty(String, 'warm'),
+  light_color: COLOUR,
+  /** Some devices report `light_color` under this name. 0 means that there is no colour. */
+  light_custom_color: defineProperty((value) => (Number(value) ? rgbwToHex(value) : null), null),
+  favorite_color_array: defineProperty(toHexColours, []),
+  /** Index of the current colour among the six favourites, or 255 or null if it is another colour. */
+  favorite_color_index: defineProperty<number | null>((value) => toWholeNumber(value, NaN), null),
+  /** The selected lamp, to which the other light properties belong: 0 is both, 1 left, 2 right. */
+  light_ctrl_sele_silent: defineNumber(0),
 
-  back_light_on: onOff,
-  back_light_color: colour,
+  back_light_on: ON_OFF,
+  back_light_color: COLOUR,
 
-  fan_on: onOff,
-  fan_gear: whole(0),
-  filter_on: onOff,
-  filter_gear: whole(0),
-  wave_on: onOff,
-  wave_gear: whole(0),
-  pump_on: onOff,
-  pump_gear: whole(1),
+  fan_on: ON_OFF,
+  fan_gear: defineNumber(0),
+  filter_on: ON_OFF,
+  filter_gear: defineNumber(0),
+  wave_on: ON_OFF,
+  wave_gear: defineNumber(0),
+  pump_on: ON_OFF,
+  pump_gear: defineNumber(1),
 
-  /** Minutes; 0 is off. */
-  feeding_guard_minute: whole(0),
-  /** When the feed was with which the protection began, whoever fed; milliseconds since the epoch. */
-  feeding_guard_since: whole(0),
-  /** Within the last minutes, whoever fed. Only the device knows: clocks of phones may differ. */
-  just_fed: onOff,
+  /** Minutes for which the pump stays off after feeding. 0 turns the protection off. */
+  feeding_guard_minute: defineNumber(0),
+  /** Time of the feeding that started this protection, in milliseconds since the epoch. */
+  feeding_guard_since: defineNumber(0),
+  /**
+   * Whether the device has fed within the last minutes. The device decides this, because the clocks of phones may be
+   * wrong and other users can feed too.
+   */
+  just_fed: ON_OFF,
   /** Percent. */
-  liquid_level: whole(50),
-  continuous_operation: onOff,
-  water_proc_running: property((value) => value === true || value === 'true', false),
+  liquid_level: defineNumber(50),
+  continuous_operation: ON_OFF,
+  water_proc_running: defineProperty((value) => value === true || value === 'true', false),
 
-  /** The lid through which light, fan and feeder are reached. */
-  gateway_active: property(isFitted, false, true),
-  back_module_active: property(hasBackLight, true),
-  wave_module_active: property(isFitted, true),
-  oxygen_available: property(isFitted, false),
-  usb_power_available: property(isFitted, false),
-  top_off_available: property(isFitted, false),
+  /** Whether the lid with the light, fan and feeder is connected. */
+  gateway_active: defineProperty(isInstalled, false, true),
+  back_module_active: defineProperty(isBackLightInstalled, true),
+  wave_module_active: defineProperty(isInstalled, true),
+  oxygen_available: defineProperty(isInstalled, false),
+  usb_power_available: defineProperty(isInstalled, false),
+  top_off_available: defineProperty(isInstalled, false),
 }
 
 export type PropertyName = keyof typeof PROPERTIES

@@ -10,14 +10,14 @@ import CardSlot from '../cards/CardSlot.vue'
 import { provideCardHost } from '../cards/host'
 import { createDeviceLink, type DeviceLink } from './device-link'
 
-/** A websocket that does what the test says. */
+/** Replaces the browser's websocket in tests. The test opens and closes it, and decides which messages arrive. */
 export class FakeSocket {
   static readonly OPEN = 1
   static all: FakeSocket[] = []
   static get newest(): FakeSocket {
     return this.all.at(-1)!
   }
-  static get standing(): FakeSocket[] {
+  static get openSockets(): FakeSocket[] {
     return this.all.filter(({ readyState }) => readyState < 2)
   }
 
@@ -39,6 +39,7 @@ export class FakeSocket {
   send(text: string): void {
     this.sent.push(JSON.parse(text))
   }
+  /** Simulates a message from the backend. */
   say(topic: string, payload: unknown): void {
     this.onmessage?.({ data: JSON.stringify({ topic, payload }) })
   }
@@ -47,8 +48,8 @@ export class FakeSocket {
     this.readyState = 3
     this.onclose?.({ code })
   }
-  /** The network is gone: browsers report an error and then the close. */
-  drop(): void {
+  /** Simulates a lost connection, for which browsers send an `error` event and then a `close` event. */
+  breakConnection(): void {
     this.onerror?.()
     this.close(1006)
   }
@@ -63,42 +64,46 @@ export const device = (id: string, changes: Partial<DeviceRecord> = {}): DeviceR
   ...changes,
 })
 
-export const modelWith = (...ids: string[]) => ({
-  properties: ids.map((id) => ({ id, name: id, valueType: { type: 'int' } })),
+/** Creates a thing model with these properties. */
+export const createModel = (...propertyIds: string[]) => ({
+  properties: propertyIds.map((id) => ({ id, name: id, valueType: { type: 'int' } })),
 })
 
-/** Hears for the newest home what its user is told and asked. */
-let listening = effectScope(true)
+/** Records the toasts and answers the dialogs of the latest test space. */
+let overlayWatchers = effectScope(true)
 
-/** A space with its backend: change `values` to change what a device says, `answers` to change how it is asked. */
-export function openHome(devices: DeviceRecord[] = [device('a')], place = { petId: '', spaceId: '7' }) {
+/**
+ * Creates a space with devices and a simulated backend. A test changes `values` to change what the devices report, and
+ * `replies` to change how the backend replies.
+ */
+export function openHome(devices: DeviceRecord[] = [device('a')], pageIds = { petId: '', spaceId: '7' }) {
   vi.stubGlobal('WebSocket', FakeSocket)
   FakeSocket.all = []
   const values: Record<string, Record<string, unknown>> = {}
-  const answers: Record<string, unknown> = {
+  const replies: Record<string, unknown> = {
     'GET /app-api/iot/device/getwstoken': { code: 0, data: 'token' },
   }
-  answers['POST /app-api/iot/device/instance/state-detail'] = () => ({
+  replies['POST /app-api/iot/device/instance/state-detail'] = () => ({
     code: 0,
     data: devices.map(({ id, state }) => ({ id, state })),
   })
-  for (const one of devices) {
-    values[one.id] = {}
-    const instance = `/app-api/iot/device/instance/${one.id}`
-    answers[`GET ${instance}/detail`] = { code: 0, data: one }
-    answers[`GET ${instance}/properties/latest`] = () => ({
+  for (const record of devices) {
+    values[record.id] = {}
+    const instance = `/app-api/iot/device/instance/${record.id}`
+    replies[`GET ${instance}/detail`] = { code: 0, data: record }
+    replies[`GET ${instance}/properties/latest`] = () => ({
       code: 0,
-      data: Object.entries(values[one.id]).map(([property, value]) => ({ property, value })),
+      data: Object.entries(values[record.id]).map(([property, value]) => ({ property, value })),
     })
-    answers[`POST /app-api/iot/device/${one.id}/property/set`] = ({ body }: RecordedRequest) => {
+    replies[`POST /app-api/iot/device/${record.id}/property/set`] = ({ body }: RecordedRequest) => {
       const { propertyId, value } = body as { propertyId: string; value: unknown }
-      values[one.id] = { ...values[one.id], [propertyId]: value }
-      return { code: 0, data: [values[one.id]] }
+      values[record.id] = { ...values[record.id], [propertyId]: value }
+      return { code: 0, data: [values[record.id]] }
     }
-    answers[`GET /app-api/iot/device/product/${one.productId}`] ??= { code: 0, data: { metadata: modelWith() } }
+    replies[`GET /app-api/iot/device/product/${record.productId}`] ??= { code: 0, data: { metadata: createModel() } }
   }
-  const calls = stubBackend(answers)
-  // A real body takes real time to read, which faked timers do not wait for.
+  const requests = stubBackend(replies)
+  // Reading the body of a real response takes time, and fake timers don't wait for that.
   vi.spyOn(Response, 'json').mockImplementation((body) =>
     Object.assign(new Response(), { text: async () => JSON.stringify(body) }),
   )
@@ -106,14 +111,14 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
   const showMessagePopup = vi.fn()
   const showConfirm = vi.fn(async (_: Question) => true)
 
-  listening.stop()
-  listening = effectScope(true)
-  listening.run(() => {
-    const at = { flush: 'sync' } as const
+  overlayWatchers.stop()
+  overlayWatchers = effectScope(true)
+  overlayWatchers.run(() => {
+    const watchOptions = { flush: 'sync' } as const
     watch(
       () => overlays.toast,
       (toast) => toast && toasts.push(toast),
-      at,
+      watchOptions,
     )
     watch(
       () => openQuestions.length,
@@ -124,24 +129,25 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
         if (isAgreed) await question.operation?.()
         answer!(isAgreed)
       },
-      at,
+      watchOptions,
     )
   })
 
   return {
-    place: () => place,
+    getPageIds: () => pageIds,
     devices,
     values,
-    answers,
-    calls,
+    answers: replies,
+    calls: requests,
     toasts,
     showMessagePopup,
     showConfirm,
-    openLink: () => createDeviceLink({ place: () => place, readings: () => [], showMessagePopup }),
-    readings: (id: string) => calls.filter(({ path }) => path.endsWith(`/${id}/properties/latest`)),
-    /** What devices were told: which, what, and how. */
+    openLink: () => createDeviceLink({ getPageIds: () => pageIds, getReadingDeviceIds: () => [], showMessagePopup }),
+    /** Returns the requests for the values of a device. */
+    readings: (id: string) => requests.filter(({ path }) => path.endsWith(`/${id}/properties/latest`)),
+    /** Returns all property writes so far, as device id, property id and value. */
     writes: () =>
-      calls
+      requests
         .filter(({ path }) => path.endsWith('/property/set'))
         .map(({ path, body }) => {
           const { propertyId, value } = body as { propertyId: string; value: unknown }
@@ -151,49 +157,51 @@ export function openHome(devices: DeviceRecord[] = [device('a')], place = { petI
 }
 
 /**
- * One card of the space page, drawn with a device "a" whose values are given; its product has these properties, and
- * what `model` adds. Tap it, then look at `writes()`, at what it
- * `shows` and at `host`; change `values.a` and call `link.refresh()` for news from the device.
+ * Shows one card of the space page for a device "a" with the given property values. Its product has these properties and
+ * whatever `model` adds.
+ *
+ * A test taps the card in `host`, then checks the written properties and the toasts. To simulate new values from the
+ * device, it changes `values.a` and calls `link.refresh()`.
  */
 export async function openCard(
   id: string,
   values: Record<string, unknown>,
-  home = openHome(),
+  space = openHome(),
   model: Partial<ThingModel> = {},
 ) {
-  const card = cards.find((one) => one.id === id)!
-  // Products are asked for once in a run: each card gets one of its own.
+  const card = cards.find((spaceCard) => spaceCard.id === id)!
+  // Each card gets its own product, because the thing model of a product is loaded only once.
   const productId = `product-${++products}`
-  const metadata = { ...modelWith(...Object.keys(values)), ...model }
-  home.answers[`GET /app-api/iot/device/product/${productId}`] = { code: 0, data: { metadata } }
-  for (const one of home.devices) one.productId = productId
-  Object.assign(home.values.a, values)
+  const metadata = { ...createModel(...Object.keys(values)), ...model }
+  space.answers[`GET /app-api/iot/device/product/${productId}`] = { code: 0, data: { metadata } }
+  for (const record of space.devices) record.productId = productId
+  Object.assign(space.values.a, values)
   const trackOperation = vi.fn()
   let link!: DeviceLink
   const page = defineComponent(() => {
-    link = home.openLink()
-    // Some cards ask what another one does.
-    const [device] = [card, ...cards.filter((one) => one !== card)].map(link.deviceFor)
-    provideCardHost({ link, place: home.place, trackOperation })
+    link = space.openLink()
+    // Adds the other cards too, because some cards need to know what the device of another card does.
+    const [device] = [card, ...cards.filter((otherCard) => otherCard !== card)].map(link.deviceFor)
+    provideCardHost({ link, place: space.getPageIds, trackOperation })
     return () => h(CardSlot, { card: card.component, device })
   })
   const { host } = mountComponent(page)
-  await link.takeDevices(home.devices)
-  // Some cards are loaded on demand.
+  await link.takeDevices(space.devices)
+  // The code of some cards is loaded on demand.
   await vi.waitFor(() => expect(host.querySelector('.card')).toBeTruthy(), 10_000)
-  /** Waits until the user is told this. */
-  const shows = (title: string) =>
-    vi.waitFor(() => expect(home.toasts).toContainEqual(expect.objectContaining({ title })))
-  return { ...home, host, link, shows, trackOperation }
+  /** Waits until a toast with this title has been shown. */
+  const waitForToast = (title: string) =>
+    vi.waitFor(() => expect(space.toasts).toContainEqual(expect.objectContaining({ title })))
+  return { ...space, host, link, shows: waitForToast, trackOperation }
 }
 let products = 0
 
-/** An answer that waits until the test lets it go. */
+/** Creates replies that arrive when the test says so. */
 export function delayed() {
-  const waiting: ((reply: unknown) => void)[] = []
+  const pendingReplies: ((reply: unknown) => void)[] = []
   return {
-    answer: () => new Promise((resolve) => waiting.push(resolve)),
-    /** Lets the answer to call number `index` go. */
-    reply: (index: number, reply: unknown) => waiting[index](reply),
+    answer: () => new Promise((resolve) => pendingReplies.push(resolve)),
+    /** Sends the reply to request number `index`, counted from 0. */
+    reply: (index: number, reply: unknown) => pendingReplies[index](reply),
   }
 }

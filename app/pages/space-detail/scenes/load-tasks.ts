@@ -9,13 +9,13 @@ export async function loadTasks(scene: Pick<SceneRecord, 'id' | 'isSystem'>): Pr
   const reply = await listTasks(scene)
   if (!hasSucceeded(reply)) return { ...reply, data: undefined }
 
-  const read = () =>
+  const convertTasks = () =>
     (reply.data ?? []).map(({ id, actionName, name, description, config }) => {
       // What the user makes of a system scene's task is a task of its own.
       const heading = { id: scene.isSystem ? null : id, name: actionName || name || '未命名任务', description }
       return convertConfigToTask(config, heading, findCachedThingModel)
     })
-  const productIds = new Set(read().flatMap(({ condition, action }) => [condition.productId, action.productId]))
+  const productIds = new Set(convertTasks().flatMap(({ condition, action }) => [condition.productId, action.productId]))
   await Promise.allSettled([...productIds].filter(Boolean).map(loadThingModel))
-  return { ...reply, data: read() }
+  return { ...reply, data: convertTasks() }
 }

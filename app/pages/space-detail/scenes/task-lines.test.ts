@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { DeviceRecord, ThingProperty } from '../../../data/devices/device'
 import { createEmptyTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import type { ThingModel } from '../../../data/devices/thing-model'
-import { whatIsMissing } from './missing'
-import { getTaskDesc, repeatText } from './task-lines'
+import { getTaskError } from './missing'
+import { getTaskDesc, formatRepeatDays } from './task-lines'
 
 const property = (id: string, name: string, valueType: ThingProperty['valueType']): ThingProperty => ({
   id,
@@ -70,7 +70,7 @@ test.each([
   [[], '每天'],
   [[1, 2, 3, 4, 5, 6, 0], '每天'],
   [[6, 1], '周六、周一'],
-])('%j is %s', (repeat, text) => expect(repeatText(repeat)).toBe(text))
+])('%j is %s', (repeat, text) => expect(formatRepeatDays(repeat)).toBe(text))
 
 test.each<[SceneTaskRecord, string]>([
   [taskWith({}), ''],
@@ -101,4 +101,4 @@ test.each<[SceneTaskRecord, string]>([
     taskWith({}, {}, { actionType: 'function', functionId: 'feed', functionInputs: { times: '1.5' } }),
     '份数：请输入整数',
   ],
-])('what keeps a task from being saved: %#', (task, message) => expect(whatIsMissing(task, modelOf)).toBe(message))
+])('what keeps a task from being saved: %#', (task, message) => expect(getTaskError(task, modelOf)).toBe(message))

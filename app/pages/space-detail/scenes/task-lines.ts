@@ -19,25 +19,25 @@ const DAYS = '日一二三四五六'
 const OPERATORS = { gt: '大于', gte: '大于等于', lt: '小于', lte: '小于等于', eq: '等于', between: '处于' }
 
 /** In the order in which the days are given. */
-export const repeatText = (repeat: readonly number[]): string =>
+export const formatRepeatDays = (repeat: readonly number[]): string =>
   repeat.length % 7 ? repeat.map((day) => `周${DAYS[day]}`).join('、') : '每天'
 
 /** What the user knows a device by, or why there is none; empty while it is still to be chosen. */
-export function nameOfDevice(side: TaskDevice, devices: readonly DeviceRecord[]): string {
-  if (!side.device || isPlaceholderDevice(side)) return ''
-  const known = devices.find((one) => String(one.id) === side.device)
-  if (known) return known.name || known.productName
-  return side.deviceName ? `${side.deviceName}（已移除）` : '空间暂无设备'
+export function formatDeviceName(taskDevice: TaskDevice, devices: readonly DeviceRecord[]): string {
+  if (!taskDevice.device || isPlaceholderDevice(taskDevice)) return ''
+  const device = devices.find((one) => String(one.id) === taskDevice.device)
+  if (device) return device.name || device.productName
+  return taskDevice.deviceName ? `${taskDevice.deviceName}（已移除）` : '空间暂无设备'
 }
 
-function conditionText(condition: TaskCondition, modelOf: FindThingModel): string {
+function formatCondition(condition: TaskCondition, findModel: FindThingModel): string {
   const { triggerMode, param, paramName, operator, value, minValue, maxValue } = condition
-  const happens = { reportProperty: '', online: '上线', offline: '离线' }[triggerMode]
-  if (!param) return happens
-  const property = findProperty(modelOf(condition.productId), param)
+  const statusChange = { reportProperty: '', online: '上线', offline: '离线' }[triggerMode]
+  if (!param) return statusChange
+  const property = findProperty(findModel(condition.productId), param)
   const name = property?.name || paramName || param
   const unit = getPropertyUnit(property).replace('°C', '℃')
-  const comparison = () => {
+  const formatComparison = () => {
     if (operator === 'eq_true') return `${name}开启`
     if (operator === 'eq_false') return `${name}关闭`
     if (operator === 'between') return `${name}处于${minValue}-${maxValue}${unit}`
@@ -45,21 +45,25 @@ function conditionText(condition: TaskCondition, modelOf: FindThingModel): strin
     if (choice) return `${name}为${choice.name}`
     return `${name}${operator ? OPERATORS[operator] : ''}${value}${unit}`
   }
-  return happens ? `${happens}且${comparison()}` : comparison()
+  return statusChange ? `${statusChange}且${formatComparison()}` : formatComparison()
 }
 
 /** "每天 12:00 · 触发主缸管家 设置亮度为40", or "当主缸管家水温大于28℃时，让主缸管家开启风扇". */
-export function getTaskDesc(task: SceneTaskRecord, devices: readonly DeviceRecord[], modelOf: FindThingModel): string {
+export function getTaskDesc(
+  task: SceneTaskRecord,
+  devices: readonly DeviceRecord[],
+  findModel: FindThingModel,
+): string {
   const { triggerType, triggerTime, repeat, condition, action } = task
-  const nameOf = (side: TaskDevice) => nameOfDevice(side, devices) || (side.device && '待选设备')
-  const controlled = nameOf(action)
+  const getName = (taskDevice: TaskDevice) => formatDeviceName(taskDevice, devices) || (taskDevice.device && '待选设备')
+  const controlledDevice = getName(action)
   // Without its product's model nobody knows what an action is called.
-  const label = formatActionLabel(action, modelOf(action.productId)) || (action.actionType && '执行操作')
+  const actionLabel = formatActionLabel(action, findModel(action.productId)) || (action.actionType && '执行操作')
   if (triggerType === 'time') {
-    const days = repeatText([...repeat].sort())
-    return `${days} ${triggerTime} · 触发${label ? `${controlled || '指定设备'} ${label}` : '未设置操作'}`
+    const days = formatRepeatDays([...repeat].sort())
+    return `${days} ${triggerTime} · 触发${actionLabel ? `${controlledDevice || '指定设备'} ${actionLabel}` : '未设置操作'}`
   }
   if (triggerType !== 'condition') return '未配置'
-  const reason = nameOf(condition) + conditionText(condition, modelOf)
-  return `当${reason}时，${controlled ? `让${controlled}${label || '执行操作'}` : '无操作'}`
+  const reason = getName(condition) + formatCondition(condition, findModel)
+  return `当${reason}时，${controlledDevice ? `让${controlledDevice}${actionLabel || '执行操作'}` : '无操作'}`
 }

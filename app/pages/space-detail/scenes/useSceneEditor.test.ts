@@ -20,13 +20,13 @@ const task = (id: number, name: string) => ({
 
 function open(scene: SceneRecord | null, answers: Record<string, unknown>) {
   const calls = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 }, ...answers })
-  const whenDone = vi.fn()
+  const onDone = vi.fn()
   const offerToSwitchOn = vi.fn()
   const host = { spaceId: () => '4', templateId: () => 12, devices: () => [] }
   const scenes = { host, refresh: async () => true, offerToSwitchOn }
-  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, whenDone, openTask: () => {} }))!
+  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, onDone, openTask: () => {} }))!
   const sent = (path: string) => calls.filter((call) => call.path === SCENE + path)
-  return { editor, whenDone, offerToSwitchOn, sent, save: () => editor.submit(new Event('click')) }
+  return { editor, whenDone: onDone, offerToSwitchOn, sent, save: () => editor.submit(new Event('click')) }
 }
 
 test('a task that was refused waits in the editor; the next try makes neither the scene nor the others twice', async () => {
@@ -144,7 +144,7 @@ test('what another phone has changed of a task meanwhile stays', async () => {
   later.config.trigger.timer.cron = '0 30 9 * * ?'
   tasks.splice(0, 1, later)
   const action = { ...given.action, deviceName: '大灯', actionType: 'function', functionId: 'sunrise' } as const
-  expect(await editor.takeTask({ ...given, action }, given)).toBe(true)
+  expect(await editor.applyTask({ ...given, action }, given)).toBe(true)
   const { trigger } = later.config
   expect(sent('/action/update')[0].body).toMatchObject({ actionName: '二', sceneRule: { trigger } })
   expect(editor.values.tasks[0]).toMatchObject({ name: '二', triggerTime: '09:30', action: { functionId: 'sunrise' } })
@@ -158,19 +158,19 @@ test('a task that another phone has deleted is not said to be saved, and is ther
   const [given] = editor.values.tasks
   tasks.splice(0, 1, task(2, '二'))
   const changed = { ...given, name: '新名字' }
-  expect(await editor.takeTask(changed, given)).toBe(false)
+  expect(await editor.applyTask(changed, given)).toBe(false)
   expect(overlays.toast?.title).toContain('已被删除')
   expect(editor.values.tasks.map(({ name }) => name)).toEqual(['二'])
 
-  expect(await editor.takeTask(changed, given)).toBe(true)
+  expect(await editor.applyTask(changed, given)).toBe(true)
   expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '7', actionId: '100' }])
   expect(editor.values.tasks.map(({ name }) => name)).toEqual(['二', '新名字'])
 })
 
 type Editor = ReturnType<typeof useSceneEditor>
 test.each<[deed: string, (editor: Editor) => Promise<unknown>]>([
-  ['a changed task', (editor) => editor.takeTask({ ...editor.values.tasks[0] }, editor.values.tasks[0])],
-  ['a new task', (editor) => editor.takeTask(createEmptyTask(), null)],
+  ['a changed task', (editor) => editor.applyTask({ ...editor.values.tasks[0] }, editor.values.tasks[0])],
+  ['a new task', (editor) => editor.applyTask(createEmptyTask(), null)],
   ['the end of a task', (editor) => editor.deleteTask(editor.values.tasks[0])],
   ['the scene itself', (editor) => editor.submit(new Event('click'))],
 ])('a scene that another phone has deleted leaves nothing to edit: %s', async (_, deed) => {
@@ -196,10 +196,10 @@ test('a task whose answers got lost is neither made nor bound twice', async () =
     [`POST ${SCENE}/bindactions`]: () => (isBound ? { code: 0 } : new Error()),
   })
   const feeding: SceneTaskRecord = { ...createEmptyTask(), name: '加餐' }
-  expect(await editor.takeTask(feeding, null)).toBe(false)
-  expect(await editor.takeTask(feeding, null)).toBe(false)
+  expect(await editor.applyTask(feeding, null)).toBe(false)
+  expect(await editor.applyTask(feeding, null)).toBe(false)
   isBound = true
-  expect(await editor.takeTask(feeding, null)).toBe(true)
+  expect(await editor.applyTask(feeding, null)).toBe(true)
   expect(made).toHaveLength(1)
   expect(sent('/bindactions').map(({ query }) => query.actionId)).toEqual(['100', '100'])
   expect(editor.values.tasks.map(({ id }) => id)).toEqual([1, 100])
@@ -243,23 +243,23 @@ test('the last task stays, also when another phone has taken the others', async 
 
 test('whoever leaves a scene is asked only about changes that would be lost', async () => {
   const { editor, save } = await openMorning()
-  expect(await editor.leave()).toBe(true)
+  expect(await editor.keepDraftOrDiscard()).toBe(true)
 
   editor.values.name = '晚安'
-  const left = editor.leave()
+  const left = editor.keepDraftOrDiscard()
   openQuestions.at(-1)!.answer(false)
   expect(await left).toBe(false)
 
   await save()
-  expect(await editor.leave()).toBe(true)
+  expect(await editor.keepDraftOrDiscard()).toBe(true)
 })
 
 test('a scene that is not saved yet outlives a way out, and is given up only after a question', async () => {
   const { editor } = open(null, {})
-  await editor.takeTask({ ...createEmptyTask(), name: '开灯' }, null)
-  expect(await editor.leave()).toBe(true)
+  await editor.applyTask({ ...createEmptyTask(), name: '开灯' }, null)
+  expect(await editor.keepDraftOrDiscard()).toBe(true)
 
-  const given = editor.cancel()
+  const given = editor.discardChanges()
   openQuestions.at(-1)!.answer(false)
   expect(await given).toBe(false)
   editor.discardDraft()

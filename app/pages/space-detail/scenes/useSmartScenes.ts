@@ -9,10 +9,10 @@ import { showToast, useAskUser } from '../../../shell/overlays'
 
 /** What scenes need of the page of their space. */
 export interface SceneHost {
-  spaceId: () => string
+  getSpaceId: () => string
   /** The template of the space. */
-  templateId: () => number | string
-  devices: () => readonly DeviceRecord[]
+  getTemplateId: () => number | string
+  getDevices: () => readonly DeviceRecord[]
 }
 
 /** A scene as its tile shows it. */
@@ -21,57 +21,57 @@ export interface SceneTile extends SceneRecord {
 }
 
 /** Another phone may switch a scene. */
-const UNTIL_NEXT_LOOK = 5000
+const REFRESH_INTERVAL_MS = 5000
 
 /** The scenes of a space: what its devices do by themselves, and what to start from. */
 export function useSmartScenes(host: SceneHost) {
   const askUser = useAskUser()
   const isEditingScene = ref(false)
-  const askForScenes = async () => (host.spaceId() ? listScenes(host.spaceId()) : { code: 0, data: [] })
-  const list = usePagedList<SceneRecord, SceneTile>(askForScenes, {
+  const requestScenes = async () => (host.getSpaceId() ? listScenes(host.getSpaceId()) : { code: 0, data: [] })
+  const list = usePagedList<SceneRecord, SceneTile>(requestScenes, {
     pageSize: 100,
-    dependsOn: host.spaceId,
-    cache: createResponseCache(() => `scenes_${host.spaceId()}`),
-    toItems: (scenes) => Promise.all(scenes.map(withTaskCount)),
+    dependsOn: host.getSpaceId,
+    cache: createResponseCache(() => `scenes_${host.getSpaceId()}`),
+    toItems: (scenes) => Promise.all(scenes.map(addTaskCount)),
   })
   useAutoRefresh(() => list)
   useIntervalWhileShown(
-    UNTIL_NEXT_LOOK,
+    REFRESH_INTERVAL_MS,
     () => void (list.items.value.length && !list.isLoading.value && list.refresh()),
   )
 
   /** By scene and last change. */
-  const counted = new Map<string, number>()
-  async function withTaskCount(scene: SceneRecord): Promise<SceneTile> {
+  const taskCounts = new Map<string, number>()
+  async function addTaskCount(scene: SceneRecord): Promise<SceneTile> {
     const key = `${scene.id} ${scene.updateTime}`
-    const before = list.items.value.find(({ id }) => id === scene.id)?.taskCount
-    const taskCount = counted.get(key) ?? (await countTasks(scene))
-    if (taskCount !== undefined) counted.set(key, taskCount)
-    return { ...scene, taskCount: taskCount ?? before ?? 0 }
+    const previousCount = list.items.value.find(({ id }) => id === scene.id)?.taskCount
+    const taskCount = taskCounts.get(key) ?? (await countTasks(scene))
+    if (taskCount !== undefined) taskCounts.set(key, taskCount)
+    return { ...scene, taskCount: taskCount ?? previousCount ?? 0 }
   }
 
-  function showSwitched(id: SceneRecord['id'], isOn: boolean): void {
+  function showSwitchedState(id: SceneRecord['id'], isOn: boolean): void {
     list.change(id, { enabled: isOn ? 1 : 0 })
     showToast({ type: 'switch', switchState: isOn, duration: 1500 })
   }
 
   /** True when the scene is as the user wants it. */
   async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
-    const trouble = await sendAndGetError(() => enableScene(id, isOn), { failed: '操作失败' })
-    if (trouble) {
+    const errorMessage = await sendAndGetError(() => enableScene(id, isOn), { failed: '操作失败' })
+    if (errorMessage) {
       // Only the answer may have been lost.
       await withoutOfflineToasts(list.refresh)
       if (list.items.value.find((one) => one.id === id)?.enabled !== (isOn ? 1 : 0)) {
-        showToast({ title: trouble })
+        showToast({ title: errorMessage })
         return false
       }
     }
-    showSwitched(id, isOn)
+    showSwitchedState(id, isOn)
     return true
   }
 
   /** A new scene does nothing until it is switched on. */
-  async function offerToSwitchOn({ id, name }: Pick<SceneRecord, 'id' | 'name'>): Promise<void> {
+  async function askToSwitchOn({ id, name }: Pick<SceneRecord, 'id' | 'name'>): Promise<void> {
     const isOn = await askUser({
       title: '场景已保存，还没有开启',
       content: `“${name}”开启后才会运行。`,
@@ -80,7 +80,7 @@ export function useSmartScenes(host: SceneHost) {
       operation: () => enableScene(id, true),
       failed: '操作失败',
     })
-    if (isOn) showSwitched(id, true)
+    if (isOn) showSwitchedState(id, true)
   }
 
   async function deleteSmartScene({ id }: SceneTile): Promise<void> {
@@ -101,11 +101,11 @@ export function useSmartScenes(host: SceneHost) {
     host,
     sceneList: list.items,
     /** Nobody knows yet how many there are. */
-    isComing: computed(() => !list.isKnown.value && !list.errorMessage.value),
+    isLoading: computed(() => !list.isKnown.value && !list.errorMessage.value),
     isEditingScene,
     refresh: list.refresh,
     toggleScene,
-    offerToSwitchOn,
+    askToSwitchOn,
     deleteSmartScene,
   }
 }

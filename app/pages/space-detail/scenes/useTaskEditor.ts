@@ -22,57 +22,62 @@ import { toBackendTime } from '../../../data/general/backend-time-zone'
 import { formatHourMinute } from '../../../data/general/time-labels'
 import { showLoading, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
-import { whatIsMissing } from './missing'
+import { getTaskError } from './missing'
 import { useTaskPickers } from './useTaskPickers'
 
-export const LONGEST_NAME = 30
+export const MAX_NAME_LENGTH = 30
 
-const copyOf = <T>(record: T): T => JSON.parse(JSON.stringify(record))
+const deepCopy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 
 /** The task to begin with, its devices named as they are called now. */
-function startWith(given: SceneTaskRecord | null, devices: readonly DeviceRecord[]): SceneTaskRecord {
-  const task = copyOf(given ?? createEmptyTask(formatHourMinute(toBackendTime())))
+function createInitialTask(savedTask: SceneTaskRecord | null, devices: readonly DeviceRecord[]): SceneTaskRecord {
+  const task = deepCopy(savedTask ?? createEmptyTask(formatHourMinute(toBackendTime())))
   const { condition, action } = task
-  if (!given && devices.length === 1)
+  if (!savedTask && devices.length === 1)
     for (const side of [condition, action]) Object.assign(side, toTaskDevice(devices[0]))
-  const find = (side: TaskDevice) => devices.find((one) => String(one.id) === side.device)
+  const findDevice = (side: TaskDevice) => devices.find((one) => String(one.id) === side.device)
   for (const side of [condition, action]) {
-    const known = find(side)
-    if (known) Object.assign(side, toTaskDevice(known))
+    const device = findDevice(side)
+    if (device) Object.assign(side, toTaskDevice(device))
   }
-  if (task.triggerType === 'condition' && condition.device && !find(condition) && !isPlaceholderDevice(condition)) {
+  if (
+    task.triggerType === 'condition' &&
+    condition.device &&
+    !findDevice(condition) &&
+    !isPlaceholderDevice(condition)
+  ) {
     Object.assign(condition, EMPTY_CONDITION, { device: '', deviceName: '', productId: '' })
     showToast({ title: '监测设备已失效，请重新选择' })
   }
   return task
 }
 
-interface Needs {
+interface TaskEditorOptions {
   /** The task to change; null begins a new one. */
-  given: SceneTaskRecord | null
+  savedTask: SceneTaskRecord | null
   devices: readonly DeviceRecord[]
   /** The name under which the task is kept until it is finished; a task that waits in its scene is kept with that. */
-  draft?: string
+  draftName?: string
   /** Takes the finished task; true once it is safe. */
-  confirm: (task: SceneTaskRecord) => Promise<boolean>
+  saveTask: (task: SceneTaskRecord) => Promise<boolean>
 }
 
 /** One task while the user puts it together. It belongs to one opening of the editor and ends with it. */
-export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
-  const start = startWith(given, devices)
-  const untouched = JSON.stringify(start)
+export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskEditorOptions) {
+  const initialValues = createInitialTask(savedTask, devices)
+  const initialJson = JSON.stringify(initialValues)
   const form = useForm({
-    initialValues: start,
-    draftName: draft,
+    initialValues,
+    draftName,
     async send(finished): Promise<boolean> {
-      const missing = whatIsMissing(finished, findCachedThingModel)
+      const missing = getTaskError(finished, findCachedThingModel)
       if (missing) showToast({ title: missing })
       if (missing) return false
-      const handedOver = copyOf(finished)
-      const isSafe = await confirm(handedOver)
+      const taskCopy = deepCopy(finished)
+      const isSaved = await saveTask(taskCopy)
       // What the backend has of it already is not made a second time.
-      if (!isSafe) Object.assign(finished, { id: handedOver.id, isUnbound: handedOver.isUnbound })
-      return isSafe
+      if (!isSaved) Object.assign(finished, { id: taskCopy.id, isUnbound: taskCopy.isUnbound })
+      return isSaved
     },
   })
   const task = form.values
@@ -89,7 +94,7 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
   }
   watch([() => condition.productId, () => action.productId], (ids) => ids.forEach(loadModel), { immediate: true })
 
-  async function modelFor(side: TaskDevice): Promise<ThingModel | undefined> {
+  async function loadModelOrShowError(side: TaskDevice): Promise<ThingModel | undefined> {
     const { productId } = side
     if (!findCachedThingModel(productId)) {
       const endLoading = showLoading('加载中...')
@@ -101,42 +106,45 @@ export function useTaskEditor({ given, devices, draft, confirm }: Needs) {
     return findCachedThingModel(productId) ?? void showToast({ title: '设备信息没有加载出来，请重试' })
   }
 
-  const watched = computed(() => findProperty(findCachedThingModel(condition.productId), condition.param))
+  const conditionProperty = computed(() => findProperty(findCachedThingModel(condition.productId), condition.param))
   /** The device tells its owner by itself when this reading goes too far. */
-  const isGuarded = computed(
+  const hasBuiltInAlarm = computed(
     () => !!findProperty(findCachedThingModel(condition.productId), `high_${condition.param}_threshold`),
   )
   /** The choice that the condition waits for; undefined when it is no choice. */
-  const watchedChoice = computed(() => {
-    const choices = watched.value && findPropertyChoices(watched.value)
+  const conditionValueName = computed(() => {
+    const choices = conditionProperty.value && findPropertyChoices(conditionProperty.value)
     return choices && (choices.find((one) => String(one.value) === String(condition.value))?.name ?? '')
   })
-  const option = computed(() => findActionOption(action, findCachedThingModel(action.productId)))
+  const actionOption = computed(() => findActionOption(action, findCachedThingModel(action.productId)))
 
   // ---- The name follows the action until the user gives another ----
 
-  function automaticName(): string {
-    if (!option.value) return ''
-    const { name, requiredInput: asks } = option.value
-    const chosen = asks === 'value' ? action.value : asks !== 'nothing' && formatChosenValue(action, option.value)
-    return truncateText(LONGEST_NAME, chosen ? `${name} - ${chosen}` : name)
+  function getAutomaticName(): string {
+    if (!actionOption.value) return ''
+    const { name, requiredInput } = actionOption.value
+    const valueText =
+      requiredInput === 'value'
+        ? action.value
+        : requiredInput !== 'nothing' && formatChosenValue(action, actionOption.value)
+    return truncateText(MAX_NAME_LENGTH, valueText ? `${name} - ${valueText}` : name)
   }
 
   function changeAction(changes: Partial<TaskAction>): void {
-    const isAutomatic = !task.name.trim() || task.name === automaticName()
+    const isAutomatic = !task.name.trim() || task.name === getAutomaticName()
     Object.assign(action, changes)
-    if (isAutomatic) task.name = automaticName()
+    if (isAutomatic) task.name = getAutomaticName()
   }
 
   return {
     ...form,
-    ...useTaskPickers({ task, devices, watched, option, modelFor, changeAction }),
+    ...useTaskPickers({ task, devices, conditionProperty, actionOption, loadModelOrShowError, changeAction }),
     task,
-    isChanged: () => JSON.stringify(task) !== untouched,
-    watched,
-    isGuarded,
-    watchedChoice,
-    option,
+    isChanged: () => JSON.stringify(task) !== initialJson,
+    conditionProperty,
+    hasBuiltInAlarm,
+    conditionValueName,
+    actionOption,
     changeAction,
   }
 }

@@ -23,7 +23,7 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { log } from '../../../shell/log'
 import { showToast } from '../../../shell/overlays'
 import { vibrateShort } from '../../../shell/system'
-import { choiceLabel } from './missing'
+import { getChoiceLabel } from './missing'
 
 /** A list to choose from; a row may lead to another list. */
 export interface Picker {
@@ -48,7 +48,7 @@ export const TRIGGER_MODES = [
 ] as const
 
 /** A light's six favourites; some lights add the white as a last byte, which shows where there is any red. */
-function favouriteColours(value: unknown): string[] | null {
+function parseFavoriteColours(value: unknown): string[] | null {
   if (!Array.isArray(value) || value.length !== 6) return null
   const hasWhite = value.some((colour) => colour > 0xffffff)
   return value.map((colour) => {
@@ -57,56 +57,63 @@ function favouriteColours(value: unknown): string[] | null {
   })
 }
 
-interface Needs {
+interface TaskPickersOptions {
   task: SceneTaskRecord
   devices: readonly DeviceRecord[]
-  watched: ComputedRef<ThingProperty | undefined>
-  option: ComputedRef<ActionOption | undefined>
+  conditionProperty: ComputedRef<ThingProperty | undefined>
+  actionOption: ComputedRef<ActionOption | undefined>
   /** What the device of a side can do; undefined when that cannot be told, which the user then knows. */
-  modelFor: (side: TaskDevice) => Promise<ThingModel | undefined>
+  loadModelOrShowError: (side: TaskDevice) => Promise<ThingModel | undefined>
   changeAction: (changes: Partial<TaskAction>) => void
 }
 
 /** The lists from which the rows of the task editor are filled. One is open at a time. */
-export function useTaskPickers({ task, devices, watched, option, modelFor, changeAction }: Needs) {
+export function useTaskPickers({
+  task,
+  devices,
+  conditionProperty,
+  actionOption,
+  loadModelOrShowError,
+  changeAction,
+}: TaskPickersOptions) {
   const { condition, action } = task
   const picker = shallowRef<Picker | null>(null)
   /** The light's favourites, while one of them is to be chosen. */
   const favorites = shallowRef<readonly string[] | null>(null)
-  let isOver = false
-  onScopeDispose(() => (isOver = true))
+  let isDisposed = false
+  onScopeDispose(() => (isDisposed = true))
 
-  function open(title: string, rows: PickerRow[], more: Partial<Picker> = {}): void {
-    if (isOver) return
+  function openPicker(title: string, rows: PickerRow[], options: Partial<Picker> = {}): void {
+    if (isDisposed) return
     vibrateShort()
-    picker.value = { title, rows, empty: '暂无选项', ...more }
+    picker.value = { title, rows, empty: '暂无选项', ...options }
   }
 
-  function pick<Option extends { name: string }>(
+  function openOptionPicker<Option extends { name: string }>(
     title: string,
-    options: readonly Option[],
+    choices: readonly Option[],
     isChosen: (option: Option) => boolean,
-    take: (option: Option) => void,
-    more?: Partial<Picker>,
+    applyOption: (option: Option) => void,
+    pickerOptions?: Partial<Picker>,
   ): void {
     const choose = (one: Option) => {
       vibrateShort()
-      take(one)
+      applyOption(one)
       picker.value = null
     }
-    const rows = options.map((one) => ({ name: one.name, isChosen: isChosen(one), choose: () => choose(one) }))
-    open(title, rows, more)
+    const rows = choices.map((one) => ({ name: one.name, isChosen: isChosen(one), chooseOption: () => choose(one) }))
+    openPicker(title, rows, pickerOptions)
   }
 
   /** Another product can do other things. */
-  const pickDevice = (title: string, side: TaskDevice, whenOtherProduct: () => void) =>
-    pick(
+  const openDevicePicker = (title: string, side: TaskDevice, onProductChange: () => void) =>
+    openOptionPicker(
       title,
-      devices.map((device) => ({ name: device.name || device.productName, side: toTaskDevice(device) })),
-      (one) => one.side.device === side.device,
+      devices.map((device) => ({ name: device.name || device.productName, taskDevice: toTaskDevice(device) })),
+      (one) => one.taskDevice.device === side.device,
       (one) => {
-        if (one.side.productId !== side.productId) whenOtherProduct()
-        Object.assign(side, one.side)
+        if (one.taskDevice.productId !== side.productId) onProductChange()
+        Object.assign(side, one.taskDevice)
         replacePlaceholderDevices([task], devices)
       },
       { empty: '空间暂无可选设备' },
@@ -115,10 +122,10 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
   // ---- What sets the task off ----
 
   const openConditionDevicePicker = () =>
-    pickDevice('选择监测设备', condition, () => Object.assign(condition, EMPTY_CONDITION))
+    openDevicePicker('选择监测设备', condition, () => Object.assign(condition, EMPTY_CONDITION))
 
   const openConditionTriggerModePicker = () =>
-    pick(
+    openOptionPicker(
       '选择触发方式',
       TRIGGER_MODES,
       ({ value }) => value === condition.triggerMode,
@@ -126,9 +133,9 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
     )
 
   async function openConditionParamPicker(): Promise<void> {
-    const model = await modelFor(condition)
+    const model = await loadModelOrShowError(condition)
     if (!model) return
-    pick(
+    openOptionPicker(
       '选择监测参数',
       getConditionParamsFromMetadata(model),
       ({ value }) => value === condition.param,
@@ -140,13 +147,13 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
   }
 
   function openConditionOperatorPicker(): void {
-    const operators = getOperatorChoices(watched.value)
+    const operators = getOperatorChoices(conditionProperty.value)
     if (operators.length === 1) {
       vibrateShort()
       condition.operator = 'eq'
       return
     }
-    pick(
+    openOptionPicker(
       '选择触发条件',
       operators,
       ({ value }) => value === condition.operator,
@@ -155,9 +162,9 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
   }
 
   function openConditionEnumPicker(): void {
-    const choices = watched.value && findPropertyChoices(watched.value)
+    const choices = conditionProperty.value && findPropertyChoices(conditionProperty.value)
     if (!choices?.length) return showToast({ title: '暂无可选值' })
-    pick(
+    openOptionPicker(
       '选择值',
       choices,
       ({ value }) => String(value) === String(condition.value),
@@ -167,16 +174,16 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
 
   // ---- What is done then ----
 
-  const openActionDevicePicker = () => pickDevice('选择控制设备', action, () => changeAction(EMPTY_ACTION))
+  const openActionDevicePicker = () => openDevicePicker('选择控制设备', action, () => changeAction(EMPTY_ACTION))
 
   /** First the categories, then what is in one. */
   async function openActionTypePicker(): Promise<void> {
-    const model = await modelFor(action)
+    const model = await loadModelOrShowError(action)
     if (!model) return
-    const chosen = option.value?.key
+    const chosenKey = actionOption.value?.key
     const showOptions = (category: string, options: ActionOption[]) =>
-      pick(category, options, ({ key }) => key === chosen, chooseAction, { back: showCategories })
-    const showCategories = () => open('选择操作', categories)
+      openOptionPicker(category, options, ({ key }) => key === chosenKey, applyActionOption, { back: showCategories })
+    const showCategories = () => openPicker('选择操作', categories)
     const categories = categorizedOptions(getActionTypesFromMetadata(model)).map(([name, options]) => ({
       name,
       count: options.length,
@@ -185,21 +192,21 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
     showCategories()
   }
 
-  const chooseAction = ({ name, property, thingFunction: called, value = '' }: ActionOption) =>
+  const applyActionOption = ({ name, property, thingFunction, value = '' }: ActionOption) =>
     changeAction({
-      actionType: called ? 'function' : 'property',
+      actionType: thingFunction ? 'function' : 'property',
       propertyId: property?.id ?? '',
-      functionId: called?.id ?? '',
+      functionId: thingFunction?.id ?? '',
       value,
-      functionInputs: Object.fromEntries(called?.inputs?.map(({ id }) => [id, '']) ?? []),
+      functionInputs: Object.fromEntries(thingFunction?.inputs?.map(({ id }) => [id, '']) ?? []),
       typeName: name,
     })
 
   function openEffectPicker(): void {
-    const { requiredInput: asks, choices = [] } = option.value!
-    if (asks === 'favourite') return void openFavoriteColorSelector()
-    pick(
-      choiceLabel(option.value!),
+    const { requiredInput, choices = [] } = actionOption.value!
+    if (requiredInput === 'favourite') return void openFavoriteColorSelector()
+    openOptionPicker(
+      getChoiceLabel(actionOption.value!),
       choices,
       ({ value }) => String(value) === String(action.value),
       ({ value }) => changeAction({ value }),
@@ -208,16 +215,16 @@ export function useTaskPickers({ task, devices, watched, option, modelFor, chang
 
   async function openFavoriteColorSelector(): Promise<void> {
     const { device } = action
-    const isLate = () => isOver || device !== action.device
+    const isOutdated = () => isDisposed || device !== action.device
     try {
       const { data } = await getLatestProperties(device)
-      if (isLate()) return
-      const colours = favouriteColours(data?.find((one) => one.property === 'favorite_color_array')?.value)
+      if (isOutdated()) return
+      const colours = parseFavoriteColours(data?.find((one) => one.property === 'favorite_color_array')?.value)
       if (colours) favorites.value = colours
       else showToast({ title: '未获取到收藏颜色' })
     } catch (failure) {
       log('warn', 'space-detail/scenes', '获取收藏颜色失败:', device, failure)
-      if (!isLate()) showToast({ title: '获取收藏颜色失败' })
+      if (!isOutdated()) showToast({ title: '获取收藏颜色失败' })
     }
   }
 

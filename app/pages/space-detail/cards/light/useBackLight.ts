@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { hexToRgb, rgbToHex, rgbToNumber, type Rgb } from '../../../../data/general/colours'
 import type { CardDevice } from '../../device-link/card-device'
+import { getOfflineRefusal } from '../host'
 
 /**
  * Converts a colour for the back light. Yellow is made brighter, because the LEDs of the back light show it too dark.
@@ -21,10 +22,7 @@ export function useBackLight(device: CardDevice) {
   function toggleBackLight() {
     const isOn = !device.value('back_light_on')
     return device.operate((commands) => commands.set('back_light_on', isOn), {
-      refusals: [
-        [!device.isOnline, '设备离线，无法操作'],
-        [!device.has('back_light_on'), '设备不支持背景板控制'],
-      ],
+      refusals: [getOfflineRefusal(device), [!device.has('back_light_on'), '设备不支持背景板控制']],
       lock: { name: 'back_light_on', release: 2000 },
       success: { type: 'light', switchState: isOn },
       failure: (message) => message || '操作失败',

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { hexToRgb, rgbToNumber } from '../../../../data/general/colours'
-import type { CardDevice, Refusal } from '../../device-link/card-device'
-import type { CardContext } from '../host'
+import type { CardDevice } from '../../device-link/card-device'
+import { getOfflineRefusal, type CardContext } from '../host'
 
 interface LightOptions extends Pick<CardContext, 'trackOperation'> {
   openCustomColor: () => void
@@ -11,7 +11,6 @@ const hexToNumber = (hex: string) => rgbToNumber(hexToRgb(hex)!)
 
 /** Returns the state and the operations of a device's main light, which has a left and a right lamp. */
 export function useLight(device: CardDevice, { trackOperation, openCustomColor }: LightOptions) {
-  const getOfflineRefusal = (): Refusal => [!device.isOnline, '设备离线，无法操作']
   const lamp = computed(() => device.value('light_ctrl_sele_silent'))
   const favorites = computed(() => device.value('favorite_color_array'))
   const color = computed(() => device.value('light_color') ?? device.value('light_custom_color') ?? '#FFFFFF')
@@ -19,7 +18,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
   function toggleLight() {
     const isOn = !device.value('light_on')
     return device.operate((commands) => commands.set('light_on', isOn), {
-      refusals: [getOfflineRefusal(), [!device.has('light_on'), '设备不支持灯光控制']],
+      refusals: [getOfflineRefusal(device), [!device.has('light_on'), '设备不支持灯光控制']],
       // Each lamp can be switched separately, so each has its own lock.
       lock: { name: `light_on ${lamp.value}`, release: 2000 },
       success: { type: 'light', switchState: isOn },
@@ -34,7 +33,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
   function selectLightCtrlMode(mode: number) {
     return device.operate((commands) => commands.set('light_ctrl_sele_silent', mode), {
       refusals: [
-        getOfflineRefusal(),
+        getOfflineRefusal(device),
         [!device.has('light_ctrl_sele_silent'), '设备不支持灯光双控'],
         [mode === lamp.value],
       ],
@@ -60,7 +59,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
     const selectedColor = favorites.value[index]
     const sideEffects = selectedColor ? { light_color: hexToNumber(selectedColor) } : {}
     const isDone = await device.operate((commands) => commands.set('favorite_color_index', index, sideEffects), {
-      refusals: [[!device.id, '请先选择设备'], getOfflineRefusal()],
+      refusals: [[!device.id, '请先选择设备'], getOfflineRefusal(device)],
       success: { title: '设置成功', duration: 1000 },
       failure: () => '设置失败',
     })

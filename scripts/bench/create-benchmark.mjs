@@ -8,7 +8,7 @@ import { trainTopicClassifiers } from '../../backend/chat/companions/help-topics
 import { buildServer } from '../../backend/server.ts'
 import { ensureChromium } from '../chromium.mjs'
 import { root } from '../prepare.mjs'
-import { createBenchmarkData } from './homes.ts'
+import { createBenchmarkData } from './sample-data.ts'
 
 /** Builds two small pages to compare the app with. The benchmark's server serves them at `/bench/`. */
 async function buildComparisonPages(folder) {
