@@ -52,7 +52,7 @@ function transformCartItem({ id, count, selected, spu, sku }: CartRecord, isInva
   }
 }
 
-/** The order page only opens when the cart is saved. The user waits for this at most so many milliseconds. */
+/** Maximum time in milliseconds for saving the cart before the order page opens. */
 const SYNC_TIMEOUT_MS = 6000
 
 /**
