@@ -127,9 +127,9 @@ test('does not complain about an empty comment after a double tap on "发送" (s
 })
 
 test.each([
-  ['on a post, where each step loads them', PostPage, ['展开 4 条回复', '展开 1 条回复']],
-  ['on an article, where they are already loaded', ArticlePage, ['加载更多回复 (4)', '加载更多回复 (1)']],
-])('shows three replies, then three more with each tap %s', async (_, page, links) => {
+  ['a post, which loads them step by step', PostPage, ['展开 4 条回复', '展开 1 条回复']],
+  ['an article, which loads them all at once', ArticlePage, ['加载更多回复 (4)', '加载更多回复 (1)']],
+])('shows three replies, then three more with each tap: %s', async (_, page, links) => {
   const { host, shows } = open(page)
   const countReplies = () => host.querySelectorAll('.reply').length
   for (const [index, link] of links.entries()) {

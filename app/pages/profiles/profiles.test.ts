@@ -98,7 +98,7 @@ test.each([
 test.each([
   [190, 1],
   [210, 2],
-])('a pull of %i px leaves it at %i requests', async (travel, count) => {
+])('after pulling the profile down by %i px, it has been requested %i times', async (travel, count) => {
   const requests = stubBackend({ 'GET /app-api/member/user/get': ok({ id: 1, nickname: '小林' }), ...NO_POSTS })
   const { host } = mountPage(UserProfilePage)
   await vi.waitFor(() => expect(host.textContent).toContain('小林'))

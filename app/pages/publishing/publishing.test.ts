@@ -28,7 +28,7 @@ async function open(page: Component, replies: Record<string, unknown> = {}) {
   })
   mountPage(page)
   await vi.waitUntil(() => document.querySelector('textarea'))
-  const sent = (path: string) => requests.filter(({ path: requestPath }) => requestPath === `/app-api/${path}`)
+  const sent = (path: string) => requests.filter((request) => request.path === `/app-api/${path}`)
   return { sent, posts: () => sent('community/post/add').map(({ body }) => body) }
 }
 
