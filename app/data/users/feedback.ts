@@ -2,7 +2,6 @@ import { OPINION_FEEDBACK } from '../../services/endpoints/users'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { createRecordOnce } from '../general/create-once'
-import { parseUrls } from '../general/parse-urls'
 import type { Time } from '../general/time-labels'
 
 /** Feedback that a user sends to the developers of the app. */
@@ -41,9 +40,6 @@ export interface FeedbackRecord {
   videoUrls?: unknown
   videoThumbs?: unknown
 }
-
-/** Another name for `parseUrls`, which the feedback page still uses. */
-export const readUrls = parseUrls
 
 export const createFeedback = (data: NewFeedback) =>
   createRecordOnce({
