@@ -27,7 +27,7 @@ export const BEST_SELLING: Sort = {
   shortName: '综合',
   order: { sortField: 'salesCount', sortAsc: false },
 }
-export const LEAST_SELLING: Sort = {
+const LEAST_SELLING: Sort = {
   key: 'sales_asc',
   name: '销量从低到高',
   shortName: '综合',
@@ -71,6 +71,8 @@ export interface ProductFilters {
   price: PriceRange
   chips: string[]
 }
+
+export const isSortedBySales = ({ sort }: ProductFilters): boolean => sort === BEST_SELLING || sort === LEAST_SELLING
 
 /**
  * Whether a product matches the filters. If the user has selected chips in a group, the name, description or keywords
