@@ -96,8 +96,8 @@ export function usePetSpaceChoice(
   })
 
   /**
-   * Returns the id of the space that an earlier attempt to create this pet has left. Returns undefined if another pet
-   * or a device is in it by now. The pet itself may be in it, if only the backend's reply was lost.
+   * Returns the id of the space that was created in an earlier attempt to create this pet. Returns undefined if another
+   * pet or a device is in it by now. The pet itself may be in it, if only the backend's reply was lost.
    */
   async function findReusableSpace(): Promise<number | undefined> {
     if (!createdSpace.value || createdSpace.value.breedId !== draft.breed!.id) return undefined

@@ -31,7 +31,10 @@ export function usePetCreation(
   const page = usePage()!
   const askUser = useAskUser()
 
-  /** Returns null if the backend has refused to create the space. The user has then seen an error message. */
+  /**
+   * Creates the pet and moves it to its space. Returns null if the backend has refused to create the space. The user
+   * has then seen an error message.
+   */
   async function createPetInSpace(buildPet: () => Omit<NewPet, 'spaceId'>) {
     // If the photo can't be uploaded, the pet is created without it.
     const hasPicture = await picture.finishUpload()
