@@ -9,11 +9,11 @@ const INITIAL_CELLS = 30
 /**
  * Returns which cells of a grid should be drawn, and the padding that replaces the others. Only the rows near the
  * screen are drawn, because the grid can have thousands of cells. All cells have the same size. The first
- * `getHeadCount()` cells are always drawn together.
+ * `getLeadingCellCount()` cells are always drawn together.
  */
 export function useVisibleCells(
   grid: Readonly<Ref<HTMLElement | null>>,
-  { getCellCount, getHeadCount }: { getCellCount: () => number; getHeadCount: () => number },
+  { getCellCount, getLeadingCellCount }: { getCellCount: () => number; getLeadingCellCount: () => number },
 ) {
   const columns = ref(1)
   /** Distance in px between the tops of two rows. */
@@ -55,7 +55,7 @@ export function useVisibleCells(
     if (!rowDistance.value) return { from: 0, to: INITIAL_CELLS, padding: '0' }
     const rows = Math.ceil(getCellCount() / columns.value)
     const last = Math.min(rows, lastRow.value)
-    const first = firstRow.value * columns.value < getHeadCount() ? 0 : Math.min(firstRow.value, last - 1)
+    const first = firstRow.value * columns.value < getLeadingCellCount() ? 0 : Math.min(firstRow.value, last - 1)
     const padding = `${first * rowDistance.value}px 0 ${(rows - last) * rowDistance.value}px`
     return { from: first * columns.value, to: last * columns.value, padding }
   })

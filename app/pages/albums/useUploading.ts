@@ -51,7 +51,7 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
   )
 
   /** Sends all waiting photos and shows how many were uploaded. `albumText` names the album in that message. */
-  async function sendAndShowResult(albumText = '') {
+  async function sendPhotosAndShowResult(albumText = '') {
     const count = await sendPhotos()
     if (!count) return
     const { done, failed } = count
@@ -78,7 +78,7 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
     const album = selectedAlbum.value
     await queuePhotos(paths, Number(petId), album?.id)
     // If all albums are visible, the new photos may be far down, so the message names their album.
-    await sendAndShowResult(album ? '' : `到${DEFAULT_ALBUM}`)
+    await sendPhotosAndShowResult(album ? '' : `到${DEFAULT_ALBUM}`)
   }
 
   /** Asks the user what to do with a photo that could not be uploaded. */
@@ -92,7 +92,7 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
     if (selectedIndex === 1) removeUploads([upload])
     if (selectedIndex !== 0) return
     for (const petUpload of petUploads.value) if (petUpload.state === 'failed') petUpload.state = 'waiting'
-    await sendAndShowResult()
+    await sendPhotosAndShowResult()
   }
 
   return {

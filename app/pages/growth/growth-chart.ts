@@ -133,7 +133,7 @@ function calculateAverage(series: GrowthSeries, isMeasure?: boolean): number {
   const valuesWithCount = getValues(series).flatMap((value, index) =>
     isPresent(value) ? { value, count: series.counts?.[index] ?? 1 } : [],
   )
-  // Each position has the sum of its records. For measurements such as weights, it has their average instead.
+  // Each value in the chart is the sum of its records. For measurements such as weights, it is their average.
   const sum = calculateSum(valuesWithCount.map(({ value, count }) => (isMeasure ? value * count : value)))
   return sum / calculateSum(valuesWithCount.map(({ count }) => count))
 }
