@@ -33,7 +33,7 @@ export function useBreedSearch() {
     isSearching,
     keyword,
     foundBreeds,
-    /** Whether `foundBreeds` belongs to a search text. */
+    /** Whether the entered text has been searched. Before that, `foundBreeds` is empty. */
     hasSearched: computed(() => !!searchText.value && !!debouncedText.value),
     matchingBreeds,
     /** Shows the search results instead of the categories. */

@@ -45,12 +45,12 @@ afterEach(() => {
 async function open() {
   const { host } = mountPage(HomePage)
   await vi.waitFor(() => expect(host.querySelector('.home')).toBeTruthy())
-  const front = () => host.querySelector('.pager .page:not([inert]) h3')?.textContent
-  const press = (key: string) =>
+  const getCurrentName = () => host.querySelector('.pager .page:not([inert]) h3')?.textContent
+  const pressKey = (key: string) =>
     host.querySelector('.pager')!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
-  return { host, front, press }
+  return { host, getCurrentName, pressKey }
 }
-const comeBack = () => {
+const hideAndShowApp = () => {
   simulatedPhone.hide()
   simulatedPhone.show()
 }
@@ -74,72 +74,72 @@ test('shows the cached spaces with the latest changes before the backend replies
     'index_spaceList_cache',
     Array.from({ length: 200 }, (_, index) => space(index + 1)),
   )
-  const { host, front } = await open()
-  expect(front()).toBe('空间1')
+  const { host, getCurrentName } = await open()
+  expect(getCurrentName()).toBe('空间1')
   expect(host.querySelectorAll('.space')).toHaveLength(3)
 
   changeHomeCard('1', { name: '新名字' })
-  comeBack()
-  await vi.waitFor(() => expect(front()).toBe('新名字'))
+  hideAndShowApp()
+  await vi.waitFor(() => expect(getCurrentName()).toBe('新名字'))
 })
 
 test('shows favourites first, then spaces with readings, and returns to the first space after the last', async () => {
   const spaces = [space(1), space(2, { isFavorite: 1, topicProp: [] }), space(3, { isFavorite: 1 })]
   stubBackend({ [SPACES]: page(...spaces) })
-  const { front, press } = await open()
+  const { getCurrentName, pressKey } = await open()
   const seen: unknown[] = []
   for (let i = 0; i < 4; i++) {
-    await vi.waitFor(() => expect(front()).toBeTruthy())
-    seen.push(front())
-    press('ArrowRight')
+    await vi.waitFor(() => expect(getCurrentName()).toBeTruthy())
+    seen.push(getCurrentName())
+    pressKey('ArrowRight')
     await nextTick()
   }
   expect(seen).toEqual(['空间3', '空间2', '空间1', '空间3'])
 })
 
 test('keeps the current space when the order changes', async () => {
-  const answers = { [SPACES]: page(space(1), space(2), space(3)) }
-  stubBackend(answers)
-  const { front, press, host } = await open()
-  await vi.waitFor(() => expect(front()).toBe('空间1'))
-  press('ArrowRight')
-  answers[SPACES] = page(space(1), space(3), space(2, { isFavorite: 1, name: '新名字' }))
-  comeBack()
-  await vi.waitFor(() => expect(front()).toBe('新名字'))
+  const replies = { [SPACES]: page(space(1), space(2), space(3)) }
+  stubBackend(replies)
+  const { getCurrentName, pressKey, host } = await open()
+  await vi.waitFor(() => expect(getCurrentName()).toBe('空间1'))
+  pressKey('ArrowRight')
+  replies[SPACES] = page(space(1), space(3), space(2, { isFavorite: 1, name: '新名字' }))
+  hideAndShowApp()
+  await vi.waitFor(() => expect(getCurrentName()).toBe('新名字'))
   expect(host.querySelector('.dots .current')?.previousElementSibling).toBeNull()
 })
 
 test('still offers to add the first space after the network has failed', async () => {
-  const answers: Record<string, unknown> = { [SPACES]: page() }
-  const calls = stubBackend(answers)
+  const replies: Record<string, unknown> = { [SPACES]: page() }
+  const calls = stubBackend(replies)
   const { host } = await open()
   await vi.waitFor(() => expect(host.textContent).toContain('还没有添加空间'))
-  answers[SPACES] = { code: 500 }
-  const asked = calls.length
-  comeBack()
-  await vi.waitFor(() => expect(calls.slice(asked).some(({ path }) => SPACES.endsWith(path))).toBe(true))
+  replies[SPACES] = { code: 500 }
+  const previousCount = calls.length
+  hideAndShowApp()
+  await vi.waitFor(() => expect(calls.slice(previousCount).some(({ path }) => SPACES.endsWith(path))).toBe(true))
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(host.textContent).toContain('还没有添加空间')
 })
 
 test('shows and stores no data of the previous user, even if a reply is late', async () => {
-  let answerLate = (_: unknown) => {}
-  const late = new Promise((resolve) => (answerLate = resolve))
-  const answers: Record<string, unknown> = {
+  let sendLateReply = (_: unknown) => {}
+  const late = new Promise((resolve) => (sendLateReply = resolve))
+  const replies: Record<string, unknown> = {
     [USER]: { code: 0, data: { id: 1, nickname: '小林' } },
     [SPACES]: page(space(1, { name: '小林的鱼缸' })),
     'GET /app-api/system/notify-message/get-unread-count': { code: 0, data: 3 },
   }
-  stubBackend(answers)
+  stubBackend(replies)
   const { host } = await open()
   await vi.waitFor(() => expect(host.textContent).toMatch(/小林(.|\n)*3(.|\n)*小林的鱼缸/))
 
-  answers[SPACES] = answers[USER] = () => late
-  comeBack()
+  replies[SPACES] = replies[USER] = () => late
+  hideAndShowApp()
   clearAuthStorage()
   stubBackend({})
   saveLoginData({ userId: 2, accessToken: 'c', refreshToken: 'd' })
-  answerLate({ code: 0, data: { nickname: '小林', list: [space(1, { name: '小林的鱼缸' })], total: 1 } })
+  sendLateReply({ code: 0, data: { nickname: '小林', list: [space(1, { name: '小林的鱼缸' })], total: 1 } })
   await vi.waitFor(() => expect(host.textContent).toContain('空间服务器存在故障请稍后重试'))
   expect(host.textContent).not.toContain('小林')
   expect(host.querySelector('.unread')).toBeNull()
@@ -158,12 +158,12 @@ test('signs the user out if the backend rejects their tokens', async () => {
 
 test('keeps the agreement dialog open until the backend has stored the consent', async () => {
   const latest = { code: 0, data: { id: 7 } }
-  const answers: Record<string, unknown> = {
+  const replies: Record<string, unknown> = {
     [CHECK]: { code: 0, data: false },
     'GET /app-api/member/app/agreement/latest': latest,
     'POST /app-api/member/app/agreement/consent': { code: 1002, msg: '稍后再试' },
   }
-  const calls = stubBackend(answers)
+  const calls = stubBackend(replies)
   const { host } = await open()
   const agree = () => [...document.querySelectorAll('button')].find((one) => one.textContent === '同意')
   await vi.waitFor(() => expect(agree()).toBeTruthy())
@@ -172,7 +172,7 @@ test('keeps the agreement dialog open until the backend has stored the consent',
   await vi.waitFor(() => expect(agree()).toBeTruthy())
   expect(host.textContent).toContain('协议已更新')
 
-  answers['POST /app-api/member/app/agreement/consent'] = { code: 0, data: true }
+  replies['POST /app-api/member/app/agreement/consent'] = { code: 0, data: true }
   agree()!.click()
   await vi.waitFor(() => expect(agree()).toBeUndefined())
 })
@@ -190,7 +190,7 @@ test('does not ask again for the consent given at sign-in if its reply was lost'
   await open()
   await expect.poll(() => calls.filter(({ path }) => path.endsWith('/consent')).length).toBeGreaterThan(1)
   isLost = false
-  await expect.poll(() => (comeBack(), recordedAtCheck)).not.toEqual([])
+  await expect.poll(() => (hideAndShowApp(), recordedAtCheck)).not.toEqual([])
   expect(recordedAtCheck[0]).toBeGreaterThan(1)
 })
 
@@ -199,13 +199,13 @@ test('loads the spaces once a minute while the page is visible', async () => {
   const calls = stubBackend({ [SPACES]: page(space(1)) })
   const { host } = mountPage(HomePage)
   await vi.advanceTimersByTimeAsync(1000)
-  const asked = () => calls.filter(({ path }) => path === '/app-api/pet/space/page').length
-  const before = asked()
+  const countRequests = () => calls.filter(({ path }) => path === '/app-api/pet/space/page').length
+  const previousCount = countRequests()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked()).toBe(before + 1)
+  expect(countRequests()).toBe(previousCount + 1)
   simulatedPhone.hide()
   await vi.advanceTimersByTimeAsync(300_000)
-  expect(asked()).toBe(before + 1)
+  expect(countRequests()).toBe(previousCount + 1)
   simulatedPhone.show()
   vi.useRealTimers()
   expect(host.textContent).toContain('空间1')
@@ -221,13 +221,13 @@ test('shows the new user if the sign-in is completed after returning to the page
 })
 
 test('shows no zeros before the backend has replied', async () => {
-  const answers: Record<string, unknown> = { [SPACES]: new Response('', { status: 502 }) }
-  stubBackend(answers)
+  const replies: Record<string, unknown> = { [SPACES]: new Response('', { status: 502 }) }
+  stubBackend(replies)
   const { host } = await open()
   const numbers = () => [...host.querySelectorAll('.counters strong')].map((one) => one.textContent)
   await vi.waitFor(() => expect(host.textContent).toContain('点击重试'))
   expect(numbers()).toEqual(['–', '–', '–'])
-  answers[SPACES] = page()
+  replies[SPACES] = page()
   await tapButton('点击重试')
   await vi.waitFor(() => expect(host.textContent).toContain('还没有添加空间'))
   expect(numbers()).toEqual(['0', '–', '–'])
@@ -252,10 +252,10 @@ test('returns to the previous step of the guide on "back"', async () => {
   await vi.waitFor(() => expect(guide()).toContain('开始指引'))
   await tapButton('开始指引')
   await vi.waitFor(() => expect(guide()).toContain('下一步'))
-  const back = () => topPage()!.hooks.backPress.some((hook) => hook() === true)
-  expect(back()).toBe(true)
+  const goBack = () => topPage()!.hooks.backPress.some((hook) => hook() === true)
+  expect(goBack()).toBe(true)
   await vi.waitFor(() => expect(guide()).toContain('开始指引'))
-  expect(back()).toBe(true)
+  expect(goBack()).toBe(true)
   await vi.waitFor(() => expect(guide()).toBeUndefined())
-  expect(back()).toBe(false)
+  expect(goBack()).toBe(false)
 })

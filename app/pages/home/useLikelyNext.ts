@@ -12,7 +12,7 @@ export function useSpacePreloading(getCurrentSpaceId: () => number | undefined) 
   const preloadedIds = new Set<number>()
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  async function preloadOnce(id: number) {
+  async function preloadSpaceOnce(id: number) {
     preloadedIds.add(id)
     try {
       const { preloadSpace } = await import('../../data/spaces/preload-space')
@@ -26,7 +26,7 @@ export function useSpacePreloading(getCurrentSpaceId: () => number | undefined) 
     getCurrentSpaceId,
     (id) => {
       clearTimeout(timer)
-      if (id && !preloadedIds.has(id)) timer = setTimeout(preloadOnce, PRELOAD_DELAY, id)
+      if (id && !preloadedIds.has(id)) timer = setTimeout(preloadSpaceOnce, PRELOAD_DELAY, id)
     },
     { immediate: true },
   )
