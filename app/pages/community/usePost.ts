@@ -18,8 +18,9 @@ const FAILED = '操作失败，请重试'
 export function usePost(
   id: Id,
   /**
-   * `postInQuery` is shown instead of the backend's first reply. If it is the sample, nothing is ever requested,
-   * because the backend doesn't know it. `getBlockReason` is passed to `useOperations`.
+   * `postInQuery` is a post that the page already has. It replaces the first reply from the backend. If it is the
+   * sample post, it replaces all replies, because the backend doesn't know it. `getBlockReason` is passed to
+   * `useOperations`.
    */
   { postInQuery, getBlockReason }: { postInQuery?: PostView; getBlockReason?: () => string } = {},
 ) {
@@ -54,7 +55,7 @@ export function usePost(
         const toast = isLiked ? toasts.unliked : toasts.liked
         if (toast) showToast(toast)
       }
-      // Also after an error, because the post may have been deleted.
+      // Reloads the post even after an error, because it may have been deleted.
       void withoutOfflineToasts(post.refresh)
     })
 
@@ -69,7 +70,7 @@ export function usePost(
       const isDone = await sendOrShowError(() => setPostFavorite(post.data.value!, !isFavourite), { failed: FAILED })
       if (isDone) showToast({ title: isFavourite ? '取消收藏' : '收藏成功', icon: 'success' })
       else post.change({ isFavourite, favourites })
-      // If the reply was lost, only the backend knows whether the post is a favourite now.
+      // Reloads the post, because only the backend knows the result if its reply was lost.
       void withoutOfflineToasts(post.refresh)
     })
 

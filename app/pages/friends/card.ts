@@ -27,8 +27,7 @@ interface FriendCardContent {
 
 function loadPicture(address: string): Promise<HTMLImageElement> {
   const picture = new Image()
-  // Browsers don't allow saving a canvas that contains pictures from other servers, unless these were requested like
-  // this.
+  // Requests the picture so that the card can be saved. Browsers forbid that for other pictures from other servers.
   picture.crossOrigin = 'anonymous'
   picture.src = address
   const timeout = new Promise<never>((_, reject) =>
@@ -78,16 +77,16 @@ export async function drawFriendCard(card: FriendCardContent): Promise<Blob> {
      * Returns the position of an edge between two squares, rounded to whole pixels. Otherwise a thin line would be
      * visible between two dark squares.
      */
-    const getEdge = (index: number) => Math.round((index * qrcodeSize * PIXEL_RATIO) / rows.length) / PIXEL_RATIO
+    const getSquareEdge = (index: number) => Math.round((index * qrcodeSize * PIXEL_RATIO) / rows.length) / PIXEL_RATIO
     context.fillStyle = '#1c2b3a'
     rows.forEach((row, y) =>
       row.forEach((isDark, x) => {
         if (isDark)
           context.fillRect(
-            CODE_POSITION.x + getEdge(x),
-            CODE_POSITION.y + getEdge(y),
-            getEdge(x + 1) - getEdge(x),
-            getEdge(y + 1) - getEdge(y),
+            CODE_POSITION.x + getSquareEdge(x),
+            CODE_POSITION.y + getSquareEdge(y),
+            getSquareEdge(x + 1) - getSquareEdge(x),
+            getSquareEdge(y + 1) - getSquareEdge(y),
           )
       }),
     )

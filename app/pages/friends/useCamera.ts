@@ -26,22 +26,22 @@ export function useCamera(
   const errorMessage = ref('')
   let scanner: Scanner | undefined
   /**
-   * Increases whenever the camera is started or stopped. A start that takes long compares it, to find out whether the
-   * camera is still needed.
+   * Number of the latest start or stop of the camera. If it changes while the camera is starting, the user has left the
+   * page and the camera is turned off again.
    */
   let latestStart = 0
 
-  async function start(video: HTMLVideoElement) {
-    stop()
+  async function startCamera(video: HTMLVideoElement) {
+    stopCamera()
     const startNumber = latestStart
     errorMessage.value = ''
     try {
-      const started = await startScanner(video)
-      if (startNumber !== latestStart) return started.end()
-      scanner = started
+      const newScanner = await startScanner(video)
+      if (startNumber !== latestStart) return newScanner.end()
+      scanner = newScanner
       let lastCode = { text: '', seen: 0 }
       while (startNumber === latestStart) {
-        const text = await started.readNextCode()
+        const text = await newScanner.readNextCode()
         const isKnown = text === lastCode.text && Date.now() - lastCode.seen < REPEAT_DELAY_MS
         if (startNumber === latestStart && !isKnown) await handleCode(text)
         lastCode = { text, seen: Date.now() }
@@ -52,19 +52,25 @@ export function useCamera(
         errorMessage.value = describeCameraError((error as { errMsg?: string }).errMsg ?? '')
     }
   }
-  function stop() {
+  function stopCamera() {
     latestStart++
     scanner?.end()
     scanner = undefined
     if (flashOn.value) showToast({ title: '手电筒已关闭' })
     flashOn.value = false
   }
-  watch([() => page?.isShown, video], ([isShown, video]) => (isShown && video ? void start(video) : stop()), {
-    immediate: true,
-    flush: 'post',
-  })
-  onScopeDispose(stop)
-  onScopeDispose(onNetworkChange(() => void (errorMessage.value && page?.isShown && video.value && start(video.value))))
+  watch(
+    [() => page?.isShown, video],
+    ([isShown, video]) => (isShown && video ? void startCamera(video) : stopCamera()),
+    {
+      immediate: true,
+      flush: 'post',
+    },
+  )
+  onScopeDispose(stopCamera)
+  onScopeDispose(
+    onNetworkChange(() => void (errorMessage.value && page?.isShown && video.value && startCamera(video.value))),
+  )
 
   async function toggleFlash() {
     const on = !flashOn.value

@@ -5,7 +5,7 @@ import { isSingleTouch } from '../../shell/system'
 /** Distance in pixels that the page must be pulled down to load it again. */
 const pullThreshold = 80
 const MAX_PULL = 120
-/** The page moves by this part of the finger's movement. */
+/** The part of the finger's movement by which the page moves. */
 const PULL_FACTOR = 0.4
 /** Milliseconds for which the spinner stays visible after loading, so that the user notices it. */
 const EXTRA_SPINNER_MS = 500
@@ -14,7 +14,7 @@ const EXTRA_SPINNER_MS = 500
  * Loads a profile again when the user pulls it down. Returns the distance by which the page has moved, and the opacity
  * of the top bar, which increases when the page is scrolled.
  */
-export function usePullGesture(load: () => Promise<unknown>) {
+export function usePullGesture(reloadPage: () => Promise<unknown>) {
   const scrollTop = ref(0)
   const topBarOpacity = ref(0)
   const pullDistance = ref(0)
@@ -42,7 +42,7 @@ export function usePullGesture(load: () => Promise<unknown>) {
   }
   async function triggerRefresh() {
     refreshing.value = true
-    await load()
+    await reloadPage()
     await new Promise((resolve) => setTimeout(resolve, EXTRA_SPINNER_MS))
     refreshing.value = false
     pullDistance.value = 0

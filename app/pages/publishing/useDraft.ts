@@ -40,14 +40,14 @@ interface DraftOptions<Content extends object> {
   hasContent: () => boolean
   /** Returns everything that the draft contains. */
   getContent: () => Content
-  /** Returns a value that changes with the content. */
+  /** Returns a value that changes whenever the content changes. */
   getVersion: () => unknown
   restoreContent: (draft: Partial<Content>) => unknown
 }
 
 /**
  * Saves a draft of what the user is writing, after each pause in typing and whenever the user leaves the app. The next
- * time the page is opened, it offers to restore the draft. Call `finish` when the user has published, saved or
+ * time the page is opened, it offers to restore the draft. Call `finishEditing` when the user has published, saved or
  * discarded the text.
  */
 export function useDraft<Content extends object>(options: DraftOptions<Content>) {
@@ -144,12 +144,12 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
    * Stops saving the draft. If the text was published, deletes the draft. If it was discarded, restores the last draft
    * that the user has saved themselves.
    */
-  function finish(outcome: 'saved' | 'discarded' | 'published'): void {
+  function finishEditing(outcome: 'saved' | 'discarded' | 'published'): void {
     isFinished = true
     if (outcome === 'published') storage.remove(key)
     if (outcome === 'discarded') revertToSavedDraft()
     releaseUnusedFiles()
   }
 
-  return { save, finish, isFinished: () => isFinished }
+  return { save, finishEditing, isFinished: () => isFinished }
 }

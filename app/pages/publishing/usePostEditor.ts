@@ -16,7 +16,7 @@ interface PostEditorOptions<Text extends object> {
   hasContent: () => boolean
   /** Returns the text, its pictures and everything else that the draft contains. */
   getContent: () => Text
-  /** Returns a value that changes with the content. Only needed if `getContent` is slow. */
+  /** Returns a value that changes whenever the content changes. Only needed if `getContent` is slow. */
   getVersion?: () => unknown
   restoreContent: (draft: Partial<Text>) => unknown
   /** Uploads the pictures that are not uploaded yet, and returns the content of the post. */
@@ -38,7 +38,7 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
     getContent: () => ({ ...getContent(), ...settings.values }),
     getVersion: () => JSON.stringify([getVersion(), settings.values]),
     restoreContent(savedDraft) {
-      settings.restore(savedDraft)
+      settings.restoreSettings(savedDraft)
       showToast({ title: '草稿已恢复' })
       return restoreContent(savedDraft)
     },
@@ -87,7 +87,7 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
     }
     if (!(await sendOnce())) return
     showSaveDraftModal.value = false
-    draft.finish('published')
+    draft.finishEditing('published')
     void openPublishedPost(page, { id: publishedId, type })
   }
 
@@ -111,13 +111,13 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
   function saveDraftAndExit(): void {
     showSaveDraftModal.value = false
     if (!saveDraft()) return
-    draft.finish('saved')
+    draft.finishEditing('saved')
     showToast({ title: '已保存草稿' })
     void closePage(page, 500)
   }
   function exitWithoutSave(): void {
     showSaveDraftModal.value = false
-    draft.finish('discarded')
+    draft.finishEditing('discarded')
     void closePage(page)
   }
   const continueEdit = () => void (showSaveDraftModal.value = false)

@@ -4,7 +4,7 @@ import { formatCount } from '../../../data/community/labels'
 export interface ThreadOptions {
   timeFormat: 'post' | 'article'
   title: string
-  formatTotal: (count: number) => string
+  formatCommentCount: (count: number) => string
   pageSize: number
   canSort: boolean
   /** Number of replies to load at once. Three of them are visible at first, and each tap on "more" shows three more. */
@@ -22,7 +22,7 @@ export interface ThreadOptions {
 export const POST_THREAD_OPTIONS: ThreadOptions = {
   timeFormat: 'post',
   title: '评论',
-  formatTotal: formatCount,
+  formatCommentCount: formatCount,
   pageSize: 10,
   canSort: true,
   replyPageSize: 3,
@@ -37,7 +37,7 @@ export const POST_THREAD_OPTIONS: ThreadOptions = {
 export const ARTICLE_THREAD_OPTIONS: ThreadOptions = {
   timeFormat: 'article',
   title: '全部评论',
-  formatTotal: (count) => `(${count})`,
+  formatCommentCount: (count) => `(${count})`,
   pageSize: 20,
   canSort: false,
   replyPageSize: 50,

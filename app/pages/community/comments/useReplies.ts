@@ -69,13 +69,13 @@ export function useReplies(
     const isNew = ({ id }: CommentRecord) => !rowsBefore.some((row) => String(row.id) === String(id))
     replyList.rows = [...rowsBefore, ...list.filter(isNew)]
     if (total === undefined || total === getReplyCount(comment)) return
-    // Other users have added or deleted replies. If a later page was requested, all replies are loaded again, because a
-    // reply may have moved to an earlier page.
+    // Other users have added or deleted replies, so the stored number changes. This makes all replies load again,
+    // except if these are the first ones, which are up to date.
     if (page.pageNo === 1) replyList.requestedFor = `${sorting.value} ${total}`
     comments.change(comment.id, { childCommentCount: total })
   }
 
-  /** Loads the replies again that are already loaded, or the first ones. */
+  /** Loads the first replies to a comment. If more are already loaded, loads all of these again. */
   function reloadReplies(comment: CommentRecord) {
     const { pageSize: size, rows } = getReplyList(comment)
     return requestReplies(comment, { pageNo: 1, pageSize: Math.min(100, Math.max(size, rows.length)) })
@@ -102,9 +102,9 @@ export function useReplies(
    */
   function countHiddenReplies(comment: CommentRecord): number {
     const { rows, visibleCount } = getReplyList(comment)
-    const loadedCount = rows.length - visibleCount
-    return loadedCount > 0 && options.replyPageSize > REPLIES_PER_STEP
-      ? loadedCount
+    const hiddenLoadedCount = rows.length - visibleCount
+    return hiddenLoadedCount > 0 && options.replyPageSize > REPLIES_PER_STEP
+      ? hiddenLoadedCount
       : Math.max(0, getReplyCount(comment) - Math.min(visibleCount, rows.length))
   }
 

@@ -45,7 +45,7 @@ export function useCommentThread(
   })
   const replies = useReplies(comments, sorting, options)
 
-  function changeItem({ row, parent }: ThreadItem, changes: Partial<CommentRecord>) {
+  function changeCommentOrReply({ row, parent }: ThreadItem, changes: Partial<CommentRecord>) {
     if (parent) replies.changeReply(parent, row.id, changes)
     else comments.change(row.id, changes)
   }
@@ -57,7 +57,7 @@ export function useCommentThread(
       const sendLike = () => setCommentLiked({ id, authorId: commentUserId }, willBeLiked)
       if (await sendOrShowError(sendLike, { failed: '操作失败，请重试', refused: '操作失败' })) {
         const likes = Math.max(0, likeCount + (willBeLiked ? 1 : -1))
-        return changeItem(item, { isLiked: willBeLiked, likedStatus: Number(willBeLiked), likeCount: likes })
+        return changeCommentOrReply(item, { isLiked: willBeLiked, likedStatus: Number(willBeLiked), likeCount: likes })
       }
       // Perhaps only the reply was lost and the like was stored. Then another tap would remove it again, so load the
       // current state.
@@ -67,7 +67,7 @@ export function useCommentThread(
 
   // ---- The menu of a comment ----------------------------------------------------------------------------------------
 
-  async function confirmAndDelete({ row, parent }: ThreadItem) {
+  async function askAndDeleteComment({ row, parent }: ThreadItem) {
     const content = `确定要删除这条${parent && options.deletableComments === 'own' ? '回复' : '评论'}吗？`
     const operation = () => deleteComment(row.id)
     const texts = { failed: '删除失败，请重试', refused: '删除失败' }
@@ -85,7 +85,7 @@ export function useCommentThread(
       { text: '复制', icon: 'ri:file-copy-line' },
       ...(mayDelete ? [{ text: '删除', icon: 'ri:delete-bin-line', danger: true }] : []),
     ])
-    if (choice === 1) return confirmAndDelete(item)
+    if (choice === 1) return askAndDeleteComment(item)
     if (choice !== 0) return
     await copyText(item.row.commentContent ?? '')
     showToast({ title: options.copiedText, icon: 'success' })
@@ -99,7 +99,9 @@ export function useCommentThread(
     () => `comment_${postId}_${replyTarget.value ? `${replyTarget.value.topLevelId}_${replyTarget.value.userId}` : ''}`,
   )
 
-  /** Sets to whom the next text replies, or null for a new comment. Does nothing while a text is being sent. */
+  /**
+   * Sets the person to whom the next text replies, or null for a new comment. Does nothing while a text is being sent.
+   */
   const setReplyTarget = (target: typeof replyTarget.value) =>
     void (operations.isRunning('comment') || (replyTarget.value = target))
   const startReply = ({ row, parent = row }: ThreadItem) =>

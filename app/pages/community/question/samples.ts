@@ -12,7 +12,7 @@ export const SAMPLE_QUESTION: QuestionRecord = {
   likeCount: 23,
 }
 
-const createAnswer = (
+const createSampleAnswer = (
   id: number,
   userName: string,
   createTime: string,
@@ -30,7 +30,7 @@ const createAnswer = (
 })
 
 export const SAMPLE_ANSWERS = [
-  createAnswer(
+  createSampleAnswer(
     1,
     '三花一家',
     '1小时前',
@@ -38,6 +38,6 @@ export const SAMPLE_ANSWERS = [
     2,
     '很正常。给它三天，别掏，别喊。你坐在地上看书，它会自己过来闻你。',
   ),
-  createAnswer(2, '夜班猫奴', '30分钟前', [12, 1], 3, '放一件你穿过的衣服在床底，它睡在上面就算认识你了。'),
-  createAnswer(3, '阿橘', '15分钟前', [8, 0], 1, '只要吃喝拉撒都有，就不用担心。超过一天不吃再去看医生。'),
+  createSampleAnswer(2, '夜班猫奴', '30分钟前', [12, 1], 3, '放一件你穿过的衣服在床底，它睡在上面就算认识你了。'),
+  createSampleAnswer(3, '阿橘', '15分钟前', [8, 0], 1, '只要吃喝拉撒都有，就不用担心。超过一天不吃再去看医生。'),
 ]

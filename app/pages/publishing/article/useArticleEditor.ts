@@ -85,7 +85,7 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
     editor = new Editor({
       element: container.value!,
       extensions: EXTENSIONS,
-      // Otherwise "# " would start a heading instead of a topic.
+      // Turns off shortcuts for formats, because "# " would start a heading instead of a topic.
       enableInputRules: false,
       enablePasteRules: false,
       editorProps: {

@@ -59,7 +59,7 @@ export function removeCutTopics(textBefore: string, textAfter: string, caret: nu
   for (const { 0: topic, index } of textBefore.matchAll(TOPIC)) {
     const topicEnd = index + topic.length
     const isCut = index < deletionEnd && topicEnd > caret && !(index >= caret && topicEnd <= deletionEnd)
-    // If the text contains no "#" any more, the user has deleted the "#" of its only topic. Then the word stays.
+    // Keeps the rest of a topic if the text contains no "#" any more. Then the user has deleted the "#" itself.
     if (!isCut || !textAfter.includes(topic[0])) continue
     from = Math.min(from, index)
     to = Math.max(to, topicEnd - (deletionEnd - caret))

@@ -58,15 +58,19 @@ export function usePostSettings(postType: 1 | 2) {
     showCategoryModal.value = false
   }
 
-  /** Returns the selected users to whom the chosen visibility refers. Returns undefined if it refers to no users. */
-  const findUserList = () => ({ [VISIBILITIES[1]]: excludedUsers, [VISIBILITIES[2]]: includedUsers })[values.visibility]
+  /**
+   * Returns the selected users who may see the post, or who may not. Returns undefined if the visibility doesn't depend
+   * on single users.
+   */
+  const findSelectedUsers = () =>
+    ({ [VISIBILITIES[1]]: excludedUsers, [VISIBILITIES[2]]: includedUsers })[values.visibility]
   function selectVisibility(visibility: string): void {
     values.visibility = visibility
     showVisibilityModal.value = false
-    showUserSelector.value = !!findUserList()
-    if (!findUserList()) excludedUsers.value = includedUsers.value = []
+    showUserSelector.value = !!findSelectedUsers()
+    if (!findSelectedUsers()) excludedUsers.value = includedUsers.value = []
   }
-  const confirmUserSelection = (users: SelectableUser[]) => void (findUserList()!.value = users)
+  const confirmUserSelection = (users: SelectableUser[]) => void (findSelectedUsers()!.value = users)
 
   function selectCommentPermission(permission: string): void {
     values.commentPermission = permission
@@ -75,7 +79,7 @@ export function usePostSettings(postType: 1 | 2) {
   const addLocation = () => showToast({ title: '位置功能开发中' })
 
   /** Restores the settings from a draft, which may contain only some of them. */
-  function restore(draft: Partial<SavedSettings>): void {
+  function restoreSettings(draft: Partial<SavedSettings>): void {
     for (const name of Object.keys(values) as (keyof SavedSettings)[])
       if (draft[name]) Object.assign(values, { [name]: draft[name] })
   }
@@ -84,7 +88,7 @@ export function usePostSettings(postType: 1 | 2) {
     values,
     excludedUsers,
     includedUsers,
-    findUserList,
+    findSelectedUsers,
     unsupportedChoices,
     categories,
     showSettings,
@@ -98,7 +102,7 @@ export function usePostSettings(postType: 1 | 2) {
     confirmUserSelection,
     selectCommentPermission,
     addLocation,
-    restore,
+    restoreSettings,
   }
 }
 export type PostSettings = ReturnType<typeof usePostSettings>
