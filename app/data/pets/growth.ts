@@ -164,9 +164,6 @@ export interface GrowthSeries extends Record<string, unknown> {
 export const getGrowthCharts = (petId: string, type: PeriodUnit, date: string) =>
   request<GrowthChartOption[]>({ url: PET.GROWTH_GET_CHART, method: 'POST', data: { date, type, petId } })
 
-/** Another name for `parseUrls`, which some pages still use. */
-export const urlsIn = parseUrls
-
 /** Returns when the recorded event happened. If that is unknown, returns when the record was created. */
 export const findRecordTime = ({ occurredAt, createTime, createdAt }: GrowthRecord): Date | null =>
   parseTime(occurredAt) ?? parseTime(createTime) ?? parseTime(createdAt)

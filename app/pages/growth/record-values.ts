@@ -1,5 +1,6 @@
-import { findRecordTime, urlsIn, type BehaviorType, type GrowthRecord } from '../../data/pets/growth'
+import { findRecordTime, type BehaviorType, type GrowthRecord } from '../../data/pets/growth'
 import { serialiseMetric, prepareMetrics, fillMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
+import { parseUrls } from '../../data/general/parse-urls'
 import { formatTime } from '../../data/general/time-labels'
 import { getUploadedUrl } from '../../services/uploaded-files'
 
@@ -96,8 +97,8 @@ function toRecordValues(storedRecord: GrowthRecord, types: BehaviorType[]): Reco
     name,
     metrics: prepareMetrics(metrics),
     moment: formatTime(findRecordTime(storedRecord), MINUTE_FORMAT),
-    photos: urlsIn(storedRecord.photoUrls),
-    videos: urlsIn(storedRecord.videoUrls).map((url) => ({ url, thumbUrl: buildPosterUrl(url), duration: 0 })),
+    photos: parseUrls(storedRecord.photoUrls),
+    videos: parseUrls(storedRecord.videoUrls).map((url) => ({ url, thumbUrl: buildPosterUrl(url), duration: 0 })),
   }
   fillMetrics(record.metrics, storedRecord.metricDataList)
   return record

@@ -10,11 +10,11 @@ import {
   getGrowthRecord,
   listBehaviorTypes,
   saveGrowthRecord,
-  urlsIn,
   type BehaviorType,
   type SentMetricValue,
 } from '../../data/pets/growth'
 import { areMetricsComplete, serialiseMetric, prepareMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
+import { parseUrls } from '../../data/general/parse-urls'
 import { formatTime } from '../../data/general/time-labels'
 import { getErrorMessage } from '../../services/reply'
 import { createResponseCache } from '../../services/response-cache'
@@ -152,7 +152,7 @@ export function useRecordForm() {
   async function mergeAndSaveRecord() {
     const newestRecord = requireData(await getGrowthRecord(recordId))
     mergeNewestRecord(values, newestRecord, types.data.value!.list)
-    const [photoUrlsBefore, videoUrlsBefore] = [urlsIn(newestRecord.photoUrls), urlsIn(newestRecord.videoUrls)]
+    const [photoUrlsBefore, videoUrlsBefore] = [parseUrls(newestRecord.photoUrls), parseUrls(newestRecord.videoUrls)]
     return saveGrowthRecord({ ...buildRecord(), photoUrlsBefore, videoUrlsBefore })
   }
   /** Saves the changes as soon as the previous change to the same record is finished. */
