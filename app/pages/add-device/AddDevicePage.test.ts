@@ -198,8 +198,18 @@ test('binds a device that joins the network after the timeout, unless the user h
 })
 
 test.each([
-  ['the backend refuses to add it to the account', { [`POST ${BIND}`]: { code: 1004, msg: '已被绑定' } }, '稍后绑定', '已连接: 家'],
-  ['the backend refuses to add it to the space', { [`POST ${SPACE_BIND}`]: { code: 1004, msg: '空间已满' } }, '知道了', '返回列表'],
+  [
+    'the backend refuses to add it to the account',
+    { [`POST ${BIND}`]: { code: 1004, msg: '已被绑定' } },
+    '稍后绑定',
+    '已连接: 家',
+  ],
+  [
+    'the backend refuses to add it to the space',
+    { [`POST ${SPACE_BIND}`]: { code: 1004, msg: '空间已满' } },
+    '知道了',
+    '返回列表',
+  ],
   ['both succeed', { [`POST ${SPACE_BIND}`]: { code: 0 } }, '', '返回空间'],
 ])('shows on the last view to what the device is bound: %s', async (_, replies, button, expectedText) => {
   const plugin = await openPage(replies, '?spaceId=4')

@@ -9,7 +9,7 @@ import { MIN_PASSWORD_LENGTH } from './useWifiChoice'
 
 const IDENTITY_TIMEOUT_MS = 30_000
 const JOIN_TIMEOUT_MS = 60_000
-/** Timeout that starts again when the app returns from the background. */
+/** Timeout for joining the network after the app returns from the background. */
 const RESUMED_JOIN_TIMEOUT_MS = 40_000
 /** Delay before the next view opens, so that the user can see that the last step is completed. */
 const BINDING_DELAY_MS = 800
@@ -70,7 +70,7 @@ export function useProvisioning(
 
   function startProvision() {
     startAttempt()
-    // Removes the data of the device that was added before.
+    // Removes the data of an earlier attempt, because the device sends it again.
     state.deviceBindData = null
     const showConnectionFailure = () => showFailure(NO_CONNECTION_TEXT, 'disconnect')
     connection.runWhenConnected(
@@ -154,19 +154,22 @@ export function useProvisioning(
     if (state.stage !== 'provisioning' || currentAttempt.isOver) return
     if (!state.deviceBindData?.deviceId) return restartTimeout(RESUMED_JOIN_TIMEOUT_MS)
     checkScope = currentAttempt.createChild()
-    checkScope.runAfter(FIRST_CHECK_DELAY_MS, () => void checkHasJoined(state.deviceBindData!.deviceId, MAX_CHECKS))
+    checkScope.runAfter(
+      FIRST_CHECK_DELAY_MS,
+      () => void checkIfDeviceJoined(state.deviceBindData!.deviceId, MAX_CHECKS),
+    )
   }
 
   /**
    * Asks the backend whether the device has joined the network, because the plugin's event may have been lost while the
    * app was in the background.
    */
-  async function checkHasJoined(deviceId: string, checksLeft: number) {
+  async function checkIfDeviceJoined(deviceId: string, checksLeft: number) {
     const scope = checkScope
     const hasJoined = await hasDeviceJoinedNetwork(deviceId)
     if (scope.isOver) return
     if (hasJoined) handleJoined()
-    else if (checksLeft > 1) scope.runAfter(CHECK_INTERVAL_MS, () => void checkHasJoined(deviceId, checksLeft - 1))
+    else if (checksLeft > 1) scope.runAfter(CHECK_INTERVAL_MS, () => void checkIfDeviceJoined(deviceId, checksLeft - 1))
     else restartTimeout(RESUMED_JOIN_TIMEOUT_MS)
   }
 

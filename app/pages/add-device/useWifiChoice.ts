@@ -35,7 +35,7 @@ export function useWifiChoice(pairing: Pairing, connection: Connection, startPro
   })
 
   async function offerLastNetwork() {
-    // The user has already selected a network.
+    // The user has already selected a network or has left the list.
     if (state.stage !== 'networks' || showPasswordInput.value) return
     const { ssid, password } = lastNetwork.value
     const joinLastNetwork = pairing.scope.ignoreAfterEnd(() => {

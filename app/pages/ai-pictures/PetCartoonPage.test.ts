@@ -132,13 +132,7 @@ test.each<[what: string, record: object, reply: unknown, expectedText: string, i
   ],
   ['forgets one that the backend does not know', {}, { code: 404, msg: '任务不存在' }, '找不到了', false],
   ['keeps waiting without a network', {}, new Error('offline'), '99% 预计还需 0 秒', true],
-  [
-    'the one of another user is not shown',
-    { userId: 2 },
-    createSuccessReply('https://a.cn/1.png'),
-    '点击上传宠物照片',
-    true,
-  ],
+  ['hides the one of another user', { userId: 2 }, createSuccessReply('https://a.cn/1.png'), '点击上传宠物照片', true],
 ])('restores a drawing of an earlier visit: %s', async (_, record, answer, expectedText, isKept) => {
   storage.set(TASK_KEY, {
     taskId: 5,

@@ -62,14 +62,14 @@ export const getPetTaskStorage = (petId: string): TaskStorage => ({
 /** All spaces share one task, because the user may still select another space for the finished cartoon. */
 export const SPACE_TASK_STORAGE: TaskStorage = { keys: ['space_img2img_current_task'] }
 
-const isSameOrMissing = (firstId: Id | undefined, secondId: Id | undefined) =>
+const isSameIdOrMissing = (firstId: Id | undefined, secondId: Id | undefined) =>
   !firstId || !secondId || String(firstId) === String(secondId)
 
 /** Reads a task from the storage. Ignores it if it belongs to another user or another pet. */
 function readTaskRecord(key: string, { petId }: TaskStorage): TaskRecord | undefined {
   const record = storage.get<TaskRecord>(key)
   const isOwnTask =
-    record && isSameOrMissing(record.userId, storage.get<Id>('user_id')) && isSameOrMissing(record.petId, petId)
+    record && isSameIdOrMissing(record.userId, storage.get<Id>('user_id')) && isSameIdOrMissing(record.petId, petId)
   return isOwnTask && record.taskId && record.status === 'RUNNING' ? record : undefined
 }
 

@@ -10,24 +10,30 @@ import type { CartoonTask } from './useCartoonTask'
 interface CartoonSavingOptions {
   task: CartoonTask
   /** Returns why the cartoon can't be saved yet, or "". */
-  getObstacle: () => string
+  getBlockingReason: () => string
   /** Returns the address of the cartoon that the pet or space has now. */
   getCurrentCartoon: () => string | undefined
-  save: (picture: string) => Promise<ApiResponse>
+  saveCartoon: (picture: string) => Promise<ApiResponse>
   onSaved: (picture: string) => void
 }
 
 /** Handles the button "确认保存": replaces the old cartoon by the new one and closes the page. */
-export function useCartoonSaving({ task, getObstacle, getCurrentCartoon, save, onSaved }: CartoonSavingOptions) {
+export function useCartoonSaving({
+  task,
+  getBlockingReason,
+  getCurrentCartoon,
+  saveCartoon,
+  onSaved,
+}: CartoonSavingOptions) {
   const page = usePage()!
   const { run: saveOnce, isRunning: isSaving } = oneAtATime((picture: string) =>
-    sendOrShowError(() => save(picture), { loading: '保存中...', failed: '保存失败' }),
+    sendOrShowError(() => saveCartoon(picture), { loading: '保存中...', failed: '保存失败' }),
   )
 
   async function confirmAndSave() {
     const picture = task.generatedImageUrl.value
     const isAlreadySaved = isSameCartoonImage(getCurrentCartoon(), picture)
-    const errorMessage = getObstacle() || (!picture && '请先生成卡通图') || (isAlreadySaved && '刚才已经保存过了')
+    const errorMessage = getBlockingReason() || (!picture && '请先生成卡通图') || (isAlreadySaved && '刚才已经保存过了')
     if (errorMessage) return showToast({ title: errorMessage })
     if (!(await saveOnce(picture))) return
     onSaved(picture)

@@ -35,9 +35,9 @@ interface RunningTask {
 interface CartoonTaskOptions {
   taskStorage: TaskStorage
   photo: Photo
-  getSubject: () => CartoonSubject
+  getCartoonSubject: () => CartoonSubject
   /** Returns why no cartoon can be drawn yet, or "". */
-  getObstacle: () => string
+  getBlockingReason: () => string
   /** Called when the user starts a new drawing. */
   onStart: () => void
 }
@@ -46,7 +46,13 @@ interface CartoonTaskOptions {
  * Uploads a photo and waits until the AI has drawn a cartoon from it. That takes minutes, so the user can leave the
  * page or close the app, and the next visit continues to wait.
  */
-export function useCartoonTask({ taskStorage, photo, getSubject, getObstacle, onStart }: CartoonTaskOptions) {
+export function useCartoonTask({
+  taskStorage,
+  photo,
+  getCartoonSubject,
+  getBlockingReason,
+  onStart,
+}: CartoonTaskOptions) {
   const page = usePage()!
   const generation = useGeneration<RunningTask>(CARTOON_PLAN)
   const { isGenerating, generateErrorHint, isCurrentRun, showToastIfVisible, showFailure } = generation
@@ -75,12 +81,12 @@ export function useCartoonTask({ taskStorage, photo, getSubject, getObstacle, on
       generateErrorHint.value = ''
       return showToast({ title: isLost ? '原来的照片已经不在了，请重新选择' : '请先上传图片' })
     }
-    const obstacle = getObstacle()
-    if (obstacle) return showToast({ title: obstacle })
+    const blockingReason = getBlockingReason()
+    if (blockingReason) return showToast({ title: blockingReason })
     clearCurrentTaskCache(taskStorage)
     generatedImageUrl.value = ''
     onStart()
-    void followUpload(startUpload(taskStorage, photo.uploadedImage.value, getSubject()))
+    void followUpload(startUpload(taskStorage, photo.uploadedImage.value, getCartoonSubject()))
   }
 
   function handleTaskSuccess(status: CartoonTaskStatus, { id, createTime }: RunningTask, shouldNotify: boolean) {
@@ -91,7 +97,7 @@ export function useCartoonTask({ taskStorage, photo, getSubject, getObstacle, on
     }
     generation.endRun()
     generatedImageUrl.value = imageUrl
-    saveTaskToCache(taskStorage, { ...getSubject(), taskId: id!, createTime, imageUrl })
+    saveTaskToCache(taskStorage, { ...getCartoonSubject(), taskId: id!, createTime, imageUrl })
     if (shouldNotify) showToastIfVisible('生成成功', 'success')
   }
 
@@ -114,7 +120,7 @@ export function useCartoonTask({ taskStorage, photo, getSubject, getObstacle, on
     }
     // Without a network, the request hasn't reached the backend and doesn't count.
     if (isConnected()) task.queryCount++
-    // Keeps the record of the task, because a later visit may still find the cartoon.
+    // The stored task is not removed, because the cartoon may still be finished before the next visit.
     if (task.queryCount >= MAX_QUERIES) showFailure({ message: '任务超时，请稍后重试' })
   }
   useIntervalWhileShown(QUERY_INTERVAL_MS, () => void pollTaskStatus())

@@ -38,7 +38,7 @@ export function usePhoto(draftName?: string) {
       return true
     } catch (error) {
       const reason = getErrorMessage(error, '选择图片失败，请重试')
-      // A missing permission was already reported when the user tried to choose a photo.
+      // `chooseImages()` has already told the user about a missing permission.
       if (!reason.includes('权限')) showToast({ title: reason })
       return false
     }

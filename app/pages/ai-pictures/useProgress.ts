@@ -33,19 +33,19 @@ export function useProgress(plan: ProgressPlan) {
   const updateProgressText = () =>
     void (progressText.value = plan.stages.findLast(([from]) => from <= progress.value)![1])
 
-  function update() {
+  function updateProgress() {
     if (!startTime) return
     const info = getElapsedProgressInfo(plan, startTime)
     progress.value = info.progress
     remainingTime.value = info.remainingTime
     updateProgressText()
   }
-  onShow(update)
-  useIntervalWhileShown(1000, update)
+  onShow(updateProgress)
+  useIntervalWhileShown(1000, updateProgress)
 
   function startProgress(time = Date.now()) {
     startTime = time
-    update()
+    updateProgress()
   }
   const stopProgress = () => void (startTime = 0)
 

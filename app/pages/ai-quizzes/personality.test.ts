@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { getDimensionItems, normalizeQuestion, normalizeResult } from './personality'
 
-test('questions in older words are understood', () => {
+test('converts questions with older field names', () => {
   const question = { id: 12, question: '哪个？', options: [{ id: 5, title: '这个', letter: '甲' }, { text: '那个' }] }
   expect(normalizeQuestion(question)).toMatchObject({
     type: 'Radio',
@@ -14,10 +14,18 @@ test('questions in older words are understood', () => {
 })
 
 test.each([
-  ['text', '安静的人', { petName: '专属性格宠物', nickname: '灵魂匹配已完成', score: '—', reason: '安静的人' }],
-  ['only advice', { advice: [{ name: '猫', reason: '因为', score: 0 }] }, { petName: '猫', reason: '因为', score: 0 }],
-  ['a match', { match: { title: '狗', matchNote: '好' }, score: '' }, { petName: '狗', nickname: '好', score: '—' }],
-])('a result that is %s', (_, rawResult, result) => expect(normalizeResult(rawResult)).toMatchObject(result))
+  ['a text', '安静的人', { petName: '专属性格宠物', nickname: '灵魂匹配已完成', score: '—', reason: '安静的人' }],
+  [
+    'a list of recommendations',
+    { advice: [{ name: '猫', reason: '因为', score: 0 }] },
+    { petName: '猫', reason: '因为', score: 0 },
+  ],
+  [
+    'an object with a match',
+    { match: { title: '狗', matchNote: '好' }, score: '' },
+    { petName: '狗', nickname: '好', score: '—' },
+  ],
+])('converts a result from %s', (_, rawResult, result) => expect(normalizeResult(rawResult)).toMatchObject(result))
 
 test.each<[string, object, [string, string, string, string][]]>([
   [
@@ -32,7 +40,7 @@ test.each<[string, object, [string, string, string, string][]]>([
   ],
   ['tendencies', { tendencies: { E1: 'negative' } }, [['E1 依恋安全感', '低倾向', 'low', '低倾向']]],
   [
-    'dimensions, whose level alone counts',
+    'objects, whose score does not change the level',
     { dimensions: { S1: { level: 'high', score: 9 }, S2: { level: 'L', description: '慢慢来' } } },
     [
       ['S1 自尊自信', '9分', 'medium', '中立'],
@@ -47,7 +55,7 @@ test.each<[string, object, [string, string, string, string][]]>([
       ['A1 世界观倾向', '中立', 'medium', '中立'],
     ],
   ],
-])('dimensions told as %s', (_, rawResult, expectedItems) => {
+])('creates list items from dimensions that are sent as %s', (_, rawResult, expectedItems) => {
   const displayedItems = getDimensionItems(normalizeResult(rawResult))
   expect(
     displayedItems.map((item) => [`${item.key} ${item.name}`, item.scoreText, item.level, item.statusText]),

@@ -1,6 +1,6 @@
 import type { SurveyOption, SurveyQuestion } from '../../data/ai/survey'
 
-/** The names of the fifteen dimensions: three for each of five models. */
+/** Names of the fifteen personality dimensions by their code. There are five models with three dimensions each. */
 export const PERSONALITY_DIMENSION_NAMES: Record<string, string | undefined> = {
   S1: '自尊自信',
   S2: '自我清晰度',
@@ -19,15 +19,15 @@ export const PERSONALITY_DIMENSION_NAMES: Record<string, string | undefined> = {
   So3: '表达与真实度',
 }
 
-// The service that asks and judges has changed its words over time; all of them are understood.
+// The backend has used different names for the same fields over time. The functions below understand all of them.
 
 type UnknownRecord = Record<string, unknown>
 
-/** The members of a record, none of anything else. */
+/** Returns an object unchanged, and an empty one for any other value. */
 const toRecord = (value: unknown): UnknownRecord => (value && typeof value === 'object' ? (value as UnknownRecord) : {})
-/** The first value that says something, as a text. */
+/** Returns the first value that isn't empty or 0, as a text. */
 const getFirstText = (...values: unknown[]): string => String(values.find(Boolean) ?? '')
-/** The first of these that is neither null nor absent. */
+/** Returns the first value that is neither null nor undefined. */
 export const firstDefined = (...values: unknown[]): unknown =>
   values.find((value) => value !== null && value !== undefined)
 
@@ -53,13 +53,13 @@ export function normalizeQuestion(
 
 export interface PersonalityResult {
   petName: string
-  /** A short text that is shown large, as a rule an emoji. */
+  /** Short text that is shown large, usually an emoji. */
   petIcon: string
   nickname: string
   score: unknown
   reason: string
   tags: unknown
-  /** By code, or a list. */
+  /** Contains an object for each dimension, by its code such as "S1". The backend may also send a list. */
   dimensions: UnknownRecord
   dimensionScores: UnknownRecord
   dimensionNames: UnknownRecord
@@ -85,7 +85,7 @@ export function normalizeResult(rawResult: unknown): PersonalityResult {
   }
 }
 
-/** How strongly somebody leans one way, and how that is called. */
+/** Each tendency has a level, which decides the colour, and a text for the user. */
 const LEVELS = {
   positive: { level: 'high', text: '高倾向' },
   negative: { level: 'low', text: '低倾向' },
@@ -133,7 +133,7 @@ function createDimensionItem(
   }
 }
 
-/** What the result says of each dimension, in the order in which it came. */
+/** Returns the dimensions of a result as list items, in the order of the reply. */
 export function getDimensionItems({ dimensions, dimensionScores, dimensionNames, tendencies }: PersonalityResult) {
   const describedItems = Object.entries(dimensions).map(([key, value]) => {
     const { dimensionCode, dimensionName, level, score, description } = toRecord(value)

@@ -6,12 +6,12 @@ test.each([
   ['一二三四五六七', 2, ['一二三', '四五…']],
   ['👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧👨‍👩‍👧', 1, ['👨‍👩‍👧👨‍👩‍👧…']],
   ['', 3, ['']],
-])('%s in %i lines', (text, lines, wrapped) => {
+])('breaks "%s" into at most %i lines', (text, lines, wrapped) => {
   const segmenter = new Intl.Segmenter()
   expect(wrapText(text, 3, lines, (line) => [...segmenter.segment(line)].length)).toEqual(wrapped)
 })
 
-test('the picture has everything in its place', async () => {
+test('draws the scores, the emoji and the reason in the right places', async () => {
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width: posterWidth, height: posterHeight })
   const item = { key: 'S1', name: '自尊自信', score: 8, scoreText: '8分', statusText: '高倾向' }
@@ -25,7 +25,7 @@ test('the picture has everything in its place', async () => {
     [245, 158, 11],
     [255, 93, 102],
   ])
-  /** Width and height of what is written on a plain ground. */
+  /** Measures the width and height of the text in an area with a light background. */
   const measureInk = (x: number, y: number, width: number, height: number) => {
     const { data } = context.getImageData(x, y, width, height)
     const inked = Array.from({ length: width * height }, (_, i) => i).filter((i) => data[i * 4]! < 200)

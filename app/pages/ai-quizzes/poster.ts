@@ -2,7 +2,7 @@ import { findEmojiPicture } from '../../components/emoji-picture'
 import { splitCharacters } from '../../data/general/characters'
 import type { DimensionItem, PersonalityResult } from './personality'
 
-/** px of the picture. */
+/** Size of the picture in pixels. */
 export const posterWidth = 750
 export const posterHeight = 1320
 
@@ -10,15 +10,15 @@ export interface Poster extends Pick<PersonalityResult, 'petName' | 'petIcon' | 
   items: DimensionItem[]
 }
 
-/** Without a family the canvas ignores the size as well. */
+/** A canvas ignores the font size if there is no font family. */
 const FONT_FAMILY =
   "-apple-system, 'PingFang SC', 'HarmonyOS Sans SC', MiSans, Roboto, 'Noto Sans SC', 'Noto Sans CJK SC', sans-serif"
 const LEVEL_COLOURS = { high: '#3dbb68', low: '#ff5d66', medium: '#f59e0b' }
 const MAX_DIMENSIONS = 15
 
-/** All of whom the author's note speaks. */
+/** The animals below the author's note. */
 const ANIMALS = ['🐇', '🐈', '🦜', '🦦', '🐕', '🦔', '🐢']
-/** Beside the animal, where there is room: x, y, how far it is turned, and a colour. */
+/** Confetti on both sides of the animal: x, y, rotation in degrees, and colour. */
 const CONFETTI = [
   [196, 152, 24, '#06b6d4'],
   [232, 206, -30, '#ff5d66'],
@@ -42,7 +42,10 @@ interface TextStyle {
   weight?: number
 }
 
-/** The pictures of all emoji in these texts. One that does not come is drawn by the phone. */
+/**
+ * Loads the pictures of all emoji in some texts. If a picture can't be loaded, the emoji is drawn with the phone's
+ * font.
+ */
 async function loadEmojiPictures(texts: string[]): Promise<EmojiPictures> {
   const emojiPictures: EmojiPictures = new Map()
   const emoji = new Set(texts.flatMap(splitCharacters))
@@ -84,7 +87,7 @@ export function drawRoundRect(
   context.fill()
 }
 
-/** Cuts a text into lines; the last one ends with "…" when there is more. */
+/** Breaks a text into lines. If it is too long, the last line ends with "…". */
 export function wrapText(text: string, maxWidth: number, maxLines: number, measureWidth: (line: string) => number) {
   const characters = splitCharacters(text)
   const lines: string[][] = [[]]
@@ -100,13 +103,13 @@ export function wrapText(text: string, maxWidth: number, maxLines: number, measu
   return lines.map((line) => line.join(''))
 }
 
-/** Draws the whole picture anew, in the colours of the result's own page. */
+/** Draws the result as a picture, in the same colours as the page. */
 export async function drawPoster(canvas: HTMLCanvasElement, { petIcon, petName, nickname, reason, items }: Poster) {
   const emojiPictures = await loadEmojiPictures([petIcon, petName, nickname, reason, '🎉📊🌟', ...ANIMALS])
   const context = canvas.getContext('2d')!
   context.imageSmoothingQuality = 'high'
 
-  /** Letters on their baseline; emoji a little larger. */
+  /** Draws a text at a baseline. Emoji are a little larger than letters. */
   function drawText(text: string, x: number, y: number, { size, colour, align = 'center', weight = 400 }: TextStyle) {
     context.font = `${weight} ${size}px ${FONT_FAMILY}`
     context.fillStyle = colour

@@ -44,7 +44,7 @@ const LOAD = { [`GET ${PATH}/loadProject`]: { code: 0, data: { survey: SURVEY } 
 
 const { setTimeout: wait } = window
 beforeEach(() => {
-  // The talk goes ten times as fast.
+  // Timers run ten times as fast.
   vi.stubGlobal('setTimeout', (callback: () => void, milliseconds = 0, ...args: never[]) =>
     wait(callback, milliseconds / 10, ...args),
   )
@@ -57,10 +57,10 @@ const expectText = (text: string | RegExp) => expect.poll(() => document.body.te
 const tapWhenReady = (name: string) => vi.waitFor(() => tapButton(name))
 const findRequests = (calls: RecordedRequest[], path: string) => calls.filter((call) => call.path === `${PATH}/${path}`)
 
-/** The personality test has letters before its answers. */
+/** Answers all three questions. `letters` are the letters before the answers, which only the personality quiz has. */
 async function answerAll(letters = ['', '', '']) {
   const [a, b, c] = letters
-  // The second tap of two quick ones belongs to the same question.
+  // Two quick taps: the second one still belongs to the first question and must be ignored.
   await tapWhenReady(`${a}甲`)
   await tapButton(`${b}乙`)
   await tapWhenReady(`${b}丁`)
@@ -76,7 +76,7 @@ async function answerAll(letters = ['', '', '']) {
   await tapButton('下一题')
 }
 
-test('a failure at the end costs no answers, and only what is missing is asked for again', async () => {
+test('keeps the answers after an error, and only repeats the failed request', async () => {
   const reply = { save: { code: 1004, msg: '请稍等' } as object, advice: new Error() as object }
   const calls = stubBackend({
     ...LOAD,
@@ -90,7 +90,7 @@ test('a failure at the end costs no answers, and only what is missing is asked f
   expect(findRequests(calls, 'loadProject')[0]!.query).toEqual({ projectId: 'omjgxG', answerId: '5', token: 'first' })
   expect(findRequests(calls, 'saveAnswer')[0]!.body).toMatchObject({ answer: { 1: 11, 2: [21, 23], 32: '😺' } })
 
-  // Meanwhile the sign-in was renewed.
+  // The user's token was renewed in the meantime.
   localStorage.setItem('access_token', '"a&b=c"')
   reply.save = { code: 0, data: { answerId: 9 } }
   await tapWhenReady('重试')
@@ -102,7 +102,7 @@ test('a failure at the end costs no answers, and only what is missing is asked f
   expect(findRequests(calls, 'getAiAdvice').at(-1)!.query).toEqual({ surveyId: '7', answerId: '9', token: 'a&b=c' })
 })
 
-test('the stack of cards goes round, and a short pull changes nothing', async () => {
+test('shows the first card again after the last one, and ignores short swipes', async () => {
   stubBackend({
     ...LOAD,
     [`POST ${PATH}/saveAnswer`]: { code: 0, data: { answerId: 9 } },
@@ -126,12 +126,12 @@ test('the stack of cards goes round, and a short pull changes nothing', async ()
   await swipe(-101).toBe('猫')
 })
 
-test('to begin anew stops what was being said, and asks the same questions without their answers', async () => {
+test('stops the current message and removes the answers when the user restarts the quiz', async () => {
   const calls = stubBackend(LOAD)
   mountPage(PersonalityPage)
   await tapWhenReady('A 甲')
   await tapButton('重新开始')
-  // The second question, which was about to come, never does.
+  // The assistant was about to ask the second question, which must not appear after the restart.
   const messages = new Set<string>()
   const listener = new MutationObserver(() => messages.add(document.querySelector('.talk .spoken')?.textContent ?? ''))
   listener.observe(document.body, { subtree: true, childList: true, characterData: true })
@@ -143,7 +143,7 @@ test('to begin anew stops what was being said, and asks the same questions witho
   expect(calls).toHaveLength(1)
 })
 
-test('a result that comes after a new beginning shows, but takes no new answers away', async () => {
+test('shows a result that arrives after a restart, unless the user has already given new answers', async () => {
   let send = (_: unknown) => {}
   stubBackend({
     ...LOAD,

@@ -2,7 +2,7 @@ import type { PetAdvice } from '../../data/ai/survey'
 
 export type Recommendation = ReturnType<typeof toRecommendation>
 
-/** A card for each piece of advice, whatever the backend left out. */
+/** Converts a recommendation of the AI into a card, with defaults for missing fields. */
 export const toRecommendation = ({ varietyId, name, score, reason, rank }: PetAdvice, index: number) => ({
   id: varietyId || index + 1,
   name: name || '未知宠物',

@@ -5,13 +5,13 @@ import { onUnload } from '../../shell/page'
 import { storage } from '../../shell/storage'
 
 /**
- * The questions, which of them it is the turn of, and what has been answered. That outlives the end of the app, not a
- * user who leaves.
+ * The questions of a quiz, the current question and the user's answers. They are stored on the phone in case the app is
+ * closed, and removed when the user leaves the page.
  */
 export function useAnswers(quizId: string) {
   const key = buildDraftKey(`quiz_${quizId}`)
   const questions = shallowRef<SurveyQuestion[]>([])
-  /** From 0; equals the number of questions once all are answered. */
+  /** Index of the current question. Equals the number of questions when all are answered. */
   const currentStep = ref(0)
   const userAnswers = ref<AnswersByQuestion>({})
 
@@ -26,7 +26,7 @@ export function useAnswers(quizId: string) {
   const isOptionSelected = (id: SurveyOption['id']) => selectedIds.value.includes(id)
   const canConfirmCheckbox = computed(() => currentQuestion.value?.type === 'Checkbox' && selectedIds.value.length > 0)
 
-  /** Chooses the one answer, or ticks one of several and takes the tick away again. */
+  /** Selects an answer. With a multiple choice, selecting an answer again removes it. */
   function selectAnswer(optionId: SurveyOption['id']) {
     const { id, type } = currentQuestion.value!
     if (type === 'Radio') userAnswers.value[id] = optionId
@@ -35,7 +35,7 @@ export function useAnswers(quizId: string) {
     else userAnswers.value[id] = [...selectedIds.value, optionId]
   }
 
-  /** What the user writes into a blank. */
+  /** Saves the text of a text field. */
   const setFieldText = (blankId: SurveyOption['id'], text: string) => void (userAnswers.value[blankId] = text)
 
   function startAnswering(newQuestions: SurveyQuestion[]) {
@@ -48,7 +48,7 @@ export function useAnswers(quizId: string) {
   watch([userAnswers, currentStep], saveDraft, { deep: true })
   onUnload(() => storage.remove(key))
 
-  /** The questions stay. */
+  /** Removes all answers and returns to the first question. */
   function clearAnswers() {
     currentStep.value = 0
     userAnswers.value = {}

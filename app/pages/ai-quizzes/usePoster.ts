@@ -5,14 +5,14 @@ import { log } from '../../shell/log'
 import { showLoading, showToast } from '../../shell/overlays'
 import { drawPoster, type Poster } from './poster'
 
-/** The picture of a result: drawn on the page's canvas, looked at on a sheet, saved among the user's own. */
-export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, content: () => Poster) {
+/** A picture of the quiz result, which the user can see on a sheet and save to the phone's album. */
+export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, getContent: () => Poster) {
   const posterVisible = ref(false)
-  /** The newest picture's file. */
+  /** Address of the latest picture. */
   const posterImage = ref('')
 
   async function createPictureFile(): Promise<string> {
-    await drawPoster(canvas.value!, content())
+    await drawPoster(canvas.value!, getContent())
     const picture = await new Promise<Blob | null>((done) => canvas.value!.toBlob(done, 'image/png'))
     if (!picture) throw new Error('canvasToTempFilePath:fail')
     return URL.createObjectURL(picture)
@@ -45,7 +45,7 @@ export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, conte
 
   const closePoster = () => void (posterVisible.value = false)
 
-  // The phone may still be reading the file.
+  // Waits a minute before deleting the file, because the phone may still be saving it.
   onScopeDispose(() => setTimeout(releaseFile, 60_000, posterImage.value))
 
   return reactive({ posterVisible, posterImage, generatePoster, savePosterToAlbum, closePoster })

@@ -9,29 +9,32 @@ import { useTypedMessage } from './useTypedMessage'
 import { useWaitWhileOpen } from './useWhileOpen'
 
 interface QuizOptions<Evaluation, Result extends object> {
-  /** Where the answers go. */
+  /** The survey for which the answers are saved. */
   survey: { projectId: string; token?: string; agent?: string }
-  greeting: () => string
-  /** Milliseconds before the greeting, between it and the first question, and between an answer and what follows. */
+  getGreeting: () => string
+  /** Milliseconds before the greeting, between the greeting and the first question, and after each answer. */
   pauses: { greeting: number; first: number; next: number }
   texts: {
-    /** Said while the answers are on their way, and shown while they are thought about. */
+    /** The assistant types `sending` while the answers are being saved. `evaluating` is shown during the evaluation. */
     sending: string
     evaluating: string
-    /** For a refusal that does not explain itself, and for an answer without a result. */
+    /** Error messages: `refused` if the backend gives no reason, `noResult` if the reply contains no result. */
     refused: string
     noResult: string
   }
-  /** Asks what follows from the answers. */
-  evaluate: (answerId: number | string) => Promise<ApiResponse<Evaluation>>
-  /** The result in what was told, if there is one. */
+  /** Requests the result for the saved answers. */
+  requestResult: (answerId: number | string) => Promise<ApiResponse<Evaluation>>
+  /** Returns the result from the reply of `requestResult`, or undefined if it contains none. */
   parseResult: (evaluation: Evaluation) => Result | undefined
   showResult: (result: Result) => void
-  /** Nobody could say what follows. */
+  /** Called when the request for the result fails. */
   handleError: (error: unknown) => void
 }
 
-/** A conversation in which one question follows the other, up to the result. */
+/**
+ * A quiz in the form of a chat: the assistant greets the user, asks one question after the other, saves the answers and
+ * shows the result.
+ */
 export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<Evaluation, Result>) {
   const { survey, pauses, texts } = options
   const { typeMessage, pause, clearMessage, ...message } = useTypedMessage()
@@ -39,32 +42,32 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
   const { questions, currentStep, currentQuestion, userAnswers, hasAnswers, canConfirmCheckbox } = answers
   const waitWhileOpen = useWaitWhileOpen()
 
-  /** The assistant considers what was answered, or what comes of it. */
+  /** Whether the assistant looks thoughtful, because it is preparing the next question or waiting for the result. */
   const isThinking = ref(false)
-  /** The first question has been asked. */
+  /** Whether the first question was asked. */
   const hasStartedAnswering = ref(false)
-  /** Shown while the answers are thought about. */
+  /** Text of the loading indicator during the evaluation, or "". */
   const waitingText = ref('')
-  /** There is no result yet, and the user can ask for it once more. */
+  /** Whether the result couldn't be loaded and the user can try again. */
   const canRetry = ref(false)
   /** Milliseconds since the epoch. */
   const startTime = ref(0)
-  /** The answers that the backend has, and its name for them. */
+  /** The last answers that the backend has saved, and their id. */
   let savedAnswers: { answers: AnswersByQuestion; id: number | string } | undefined
-  /** An answer was just given: a second tap belongs to the same question. */
+  /** True for a moment after an answer. A second tap would still belong to the same question and is ignored. */
   let isChangingQuestion = false
 
-  /** The questions have come. */
+  /** Starts the quiz with the questions that were loaded. */
   function startQuiz(newQuestions: SurveyQuestion[]) {
     startAnswering(newQuestions)
     startTime.value = Date.now()
-    // When the app ended, all may have been answered already.
+    // The answers may be complete if the app was closed before they were sent.
     void (currentQuestion.value ? startIntroduction() : submitAnswers())
   }
 
   async function startIntroduction() {
     await pause(pauses.greeting)
-    await typeMessage(options.greeting())
+    await typeMessage(options.getGreeting())
     await pause(pauses.first)
     await askQuestion()
     hasStartedAnswering.value = true
@@ -101,7 +104,7 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
     void askQuestion()
   }
 
-  /** True once the backend has these answers. */
+  /** Saves the answers, unless they are already saved. Returns whether the backend has them. */
   async function saveAnswers(answer: AnswersByQuestion) {
     if (savedAnswers?.answers === answer) return true
     try {
@@ -118,11 +121,11 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
     }
   }
 
-  /** The result of the saved answers, or how to tell the user that there is none. */
-  async function evaluate(): Promise<{ result?: Result; showError?: () => void }> {
+  /** Loads the result for the saved answers. If that fails, returns a function that shows the error to the user. */
+  async function loadResult(): Promise<{ result?: Result; showError?: () => void }> {
     waitingText.value = texts.evaluating
     try {
-      const reply = await waitWhileOpen(options.evaluate(savedAnswers!.id))
+      const reply = await waitWhileOpen(options.requestResult(savedAnswers!.id))
       const result = hasSucceeded(reply) && reply.data ? options.parseResult(reply.data) : undefined
       const reason = hasSucceeded(reply) ? texts.noResult : getErrorMessage(reply, texts.refused)
       return result ? { result } : { showError: () => showToast({ title: reason }) }
@@ -134,16 +137,17 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
     }
   }
 
-  /** Asked once more after a failure, it goes on where it had stopped. */
+  /** Saves the answers and shows the result. After an error, the next call only repeats the steps that have failed. */
   async function submitAnswers() {
     const submittedAnswers = userAnswers.value
     canRetry.value = false
     isThinking.value = true
     await typeMessage(texts.sending)
     const isSaved = await saveAnswers(submittedAnswers)
-    const { result, showError } = isSaved ? await evaluate() : {}
+    const { result, showError } = isSaved ? await loadResult() : {}
 
-    // Who has begun anew meanwhile sees the result all the same, unless new answers would be lost by that.
+    // The user may have restarted the quiz in the meantime. The result is still shown, unless that would remove new
+    // answers.
     const isCurrent = submittedAnswers === userAnswers.value
     if (!isCurrent && (!result || hasAnswers.value)) return
     isThinking.value = false
@@ -157,7 +161,7 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
     void typeMessage(isSaved ? '回答都收到了，只是结果还没有出来。' : '提交失败，请重试。你的回答都还在。')
   }
 
-  /** Begins anew with the same questions. */
+  /** Restarts the quiz with the same questions. */
   function resetSelection() {
     clearMessage()
     clearAnswers()

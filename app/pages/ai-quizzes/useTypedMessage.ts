@@ -5,15 +5,15 @@ const CHARACTER_DELAY_MS = 50
 const MESSAGE_PAUSE_MS = 500
 
 /**
- * What the assistant says, character by character. A conversation reads like a script: `await typeMessage(…)`, then
- * `await pause(…)`, then what follows. Only the newest line of the script goes on: a message or a pause that begins
- * anywhere ends the one that runs, and what was to follow that one never does.
+ * Shows the messages of the assistant character by character. Write a conversation as a sequence: `await
+ * typeMessage(…)`, `await pause(…)`, and so on. A new message or pause cancels the previous one. Its promise never
+ * settles, so the code after it does not run.
  */
 export function useTypedMessage() {
-  /** The whole text, and as much of it as has been said. */
+  /** The complete text, and the part that has appeared so far. */
   const currentMessage = ref('')
   const displayMessage = ref('')
-  /** A question has been asked to its end. */
+  /** Whether the last message was a question and is complete, so that the user can answer. */
   const isTypingDone = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isClosed = false
@@ -23,7 +23,7 @@ export function useTypedMessage() {
     return new Promise((resolve) => void (isClosed || (timer = setTimeout(resolve, milliseconds))))
   }
 
-  /** Resolves a moment after the last character. Only a question waits for an answer. */
+  /** Types a message and resolves shortly after the last character. With `isQuestion`, the user can answer then. */
   async function typeMessage(text: string, { isQuestion = false } = {}): Promise<void> {
     const hasReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
     isTypingDone.value = false

@@ -1,6 +1,9 @@
 import { onScopeDispose } from 'vue'
 
-/** Waits for an answer as long as the page is open; of what comes later nothing follows. */
+/**
+ * Returns a function that waits for a promise. If the page is closed in the meantime, the returned promise never
+ * settles, so the code after it does not run.
+ */
 export function useWaitWhileOpen() {
   let isOpen = true
   onScopeDispose(() => (isOpen = false))

@@ -2,8 +2,8 @@ import { computed, type Ref } from 'vue'
 import type { LoadState } from '../../composables/useAutoRefresh'
 
 /**
- * For `LoadedContent`: the list of the period before stays in sight, faded (`isEarlier`), until the new one can take
- * its place. Nothing jumps while somebody turns the days.
+ * Keeps the rows of the previous period visible until the next ones are loaded, so that the page doesn't jump. Pass the
+ * returned `source` to `LoadedContent`. `isOutdated` is true while the old rows are shown.
  */
 export function keepPreviousRows<Row, Source extends LoadState & { data: Readonly<Ref<Row[] | null>> }>(
   source: Source,

@@ -11,7 +11,7 @@ it.each([
   [[1, 3999], 0, [0, 4000]],
   [[999, 4990], 0, [0, 6000]],
   [[null], 0, [0, 4]],
-])('the numbers beside %j', (values, decimals, numbers) => {
+])('calculates the range of an axis for %j', (values, decimals, numbers) => {
   const { min, max, interval } = getAxisScale(values, decimals)
   expect([min, max]).toEqual(numbers)
   expect((max - min) / interval).toBeCloseTo(4)

@@ -12,7 +12,7 @@ interface Reading {
   label: string
   unit: string
   color: string
-  /** Of the numbers at its scale: always as many, so that the chart does not shift from day to day. */
+  /** Number of decimals on the axis. It is fixed, so that the width of the chart doesn't change from day to day. */
   decimals: number
 }
 
@@ -21,29 +21,32 @@ export const READINGS: readonly [Reading, Reading] = [
   { key: 'tds', label: '平均水质', unit: '', color: '#2196F3', decimals: 0 },
 ]
 
-/** Places that have a label of their own; the others are read by touch. */
+/** Indexes of the points that have a label on the time axis. Users can touch the chart to read the others. */
 const LABELLED_POINTS: Record<HistoryRange, number[]> = {
   day: [0, 4, 8, 12, 16, 20, 23],
   week: [0, 1, 2, 3, 4, 5, 6],
   month: [0, 4, 8, 12, 17, 22, 27],
 }
 
-/** Both scales have as many steps, so that they share the lines across the chart. */
+/** Number of steps on each axis. Both have the same number, so that they share the grid lines. */
 const AXIS_STEPS = 4
 const ROUND_STEPS = [1, 2, 3, 5, 10, 15, 20]
 
-/** Close around what was measured, at round numbers; a single value stands in the middle. */
+/**
+ * Calculates the range of an axis, with round numbers close to the lowest and highest value. A single value is in the
+ * middle.
+ */
 export function getAxisScale(list: (number | null)[], decimals: number) {
   const values = list.filter((value) => value !== null).map((value) => value * 10 ** decimals)
   if (!values.length) return { min: 0, max: AXIS_STEPS, interval: 1 }
   const highestValue = Math.max(...values)
   const lowestValue = Math.min(...values, highestValue - AXIS_STEPS / 2)
   const magnitude = 10 ** Math.max(0, Math.floor(Math.log10((highestValue - lowestValue) / AXIS_STEPS)))
-  const getStart = (step: number) => Math.floor(lowestValue / step) * step
+  const getAxisStart = (step: number) => Math.floor(lowestValue / step) * step
   const step = ROUND_STEPS.map((candidate) => candidate * magnitude).find(
-    (candidate) => getStart(candidate) + AXIS_STEPS * candidate >= highestValue,
+    (candidate) => getAxisStart(candidate) + AXIS_STEPS * candidate >= highestValue,
   )!
-  const start = getStart(step)
+  const start = getAxisStart(step)
   return {
     min: start / 10 ** decimals,
     max: (start + AXIS_STEPS * step) / 10 ** decimals,
@@ -51,11 +54,15 @@ export function getAxisScale(list: (number | null)[], decimals: number) {
   }
 }
 
-/** Temperature on the left scale and water quality on the right one. null without either. */
+/**
+ * Returns the options of a chart with the temperature on the left axis and the water quality on the right one. Returns
+ * null if one of them has no data.
+ */
 export function getChartOption(dataMap: ReadingSeriesByKey, range: HistoryRange, date: Date): ChartOption | null {
   const lines = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
   if (lines.some(({ list }) => !list?.length)) return null
-  // A scale without values has no numbers: the outermost hour or day needs room of its own there.
+  // An axis without values has no labels. Without this space, the first or last label of the time axis would be cut
+  // off.
   const [left, right] = lines.map(({ list }) => (list!.some((value) => value !== null) ? 0 : 14))
   return {
     grid: { top: 12, bottom: 0, left, right, containLabel: true },

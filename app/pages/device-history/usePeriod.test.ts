@@ -27,12 +27,12 @@ it.each([
   ['week', '2025-03-09', '2025年第10周', true],
   ['month', '2025-03-01', '2025年3月', false],
   ['month', '2024-12-31', '2024年12月', true],
-] as const)('a %s around %s reads %s', (range, date, text, canGoNext) => {
+] as const)('shows a %s around %s as %s', (range, date, text, canGoNext) => {
   const period = createPeriod(range, date)
   expect([period.currentDateText.value, period.canGoNext.value]).toEqual([text, canGoNext])
 })
 
-it('never goes beyond today', () => {
+it('selects no date after today', () => {
   const period = createPeriod('month', '2025-01-31')
   period.goNextDate()
   expect(period.selectedDate.value.getDate()).toBe(28)
@@ -44,7 +44,7 @@ it('never goes beyond today', () => {
   expect(period.currentDateText.value).toBe('3月15日')
 })
 
-it('shows the new day to whoever comes back on it, unless they had turned to an earlier one', async () => {
+it('selects the new day when the user returns after midnight, unless they had selected an earlier day', async () => {
   let period!: ReturnType<typeof usePeriod>
   mountPage({ setup: () => ((period = usePeriod()), () => null) })
   await vi.waitFor(() => expect(period.currentDateText.value).toBe('3月15日'))
@@ -60,11 +60,11 @@ it('shows the new day to whoever comes back on it, unless they had turned to an 
   expect([period.currentDateText.value, period.canGoNext.value]).toEqual(['3月15日', true])
 })
 
-it('goes by the clock at home, also when the phone is where yesterday still lasts', async () => {
+it('uses the time zone of the backend, not of the phone', async () => {
   vi.setSystemTime(new Date(2025, 2, 15, 23, 30))
   const period = createPeriod('day')
   expect(period.currentDateText.value).toBe('3月15日')
-  // Nowhere is it later.
+  // The time zone in which each day begins first.
   const data = { timeZone: 'Pacific/Kiritimati', xAxis: [] }
   stubBackend({ 'POST /app-api/iot/device/a/properties/agg/bytypemutil': { code: 0, data } })
   await getReadings('a', 'day', period.selectedDate.value)

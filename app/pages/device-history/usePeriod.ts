@@ -14,17 +14,20 @@ import {
 import { onShow } from '../../shell/page'
 
 const UNITS = { day: '天', week: '周', month: '月' }
-/** How far back the picker goes. */
+/** How many years back the user can go in the date picker. */
 const MAX_YEARS_BACK = 10
 
-/** The day, week or month that the page shows; never one that is still to come. */
+/** The day, week or month that the page shows. It is never in the future. */
 export function usePeriod() {
   const currentTimeRange = ref<HistoryRange>('day')
   const today = shallowRef(toBackendTime())
   const selectedDate = shallowRef(today.value)
 
   const isToday = (date: Date) => formatDate(date) === formatDate(today.value)
-  /** Who has not turned to an earlier day and comes back on another finds that one. */
+  /**
+   * True while the user has not selected an earlier day. Then a new day is selected automatically when they return to
+   * the page.
+   */
   let isFollowingToday = true
   function updateToday() {
     today.value = toBackendTime()
@@ -32,7 +35,7 @@ export function usePeriod() {
   }
   onShow(updateToday)
   watch(() => formatDate(toBackendTime()), updateToday)
-  // At midnight nothing changes under somebody's eyes, but there is a day after this one.
+  // At midnight, only makes the next day available. The selected day doesn't change while the user is looking at it.
   useIntervalWhileShown(60_000, () => void (isToday(toBackendTime()) || (today.value = toBackendTime())))
 
   const currentDateText = computed(() => {

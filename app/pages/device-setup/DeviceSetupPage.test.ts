@@ -19,12 +19,12 @@ function openPage(query: string, replies: Record<string, unknown> = {}) {
 }
 
 test.each([
-  ['a new device after its product', 'productId=5&from=deviceAdd&currentName=未知设备', '智能喂食器_567890'],
-  ['a device whose product is only in its record', 'from=deviceAdd', '智能喂食器_567890'],
-  ['a name that says something, as it is', 'productId=5&from=deviceAdd&currentName=100%25 小灰', '100% 小灰'],
-  ['an old device without the end of its id', 'productId=5', '智能喂食器'],
-  ['a device of an unknown product', 'productId=6&from=deviceAdd', '智能设备_567890'],
-])('names %s', async (_, query, name) => {
+  ['a new device: product and end of its id', 'productId=5&from=deviceAdd&currentName=未知设备', '智能喂食器_567890'],
+  ['a device whose product is only known from its record', 'from=deviceAdd', '智能喂食器_567890'],
+  ['a device that has a name: the same name', 'productId=5&from=deviceAdd&currentName=100%25 小灰', '100% 小灰'],
+  ['an old device: only the product', 'productId=5', '智能喂食器'],
+  ['a device of an unknown product: a default name', 'productId=6&from=deviceAdd', '智能设备_567890'],
+])('suggests as a name for %s', async (_, query, name) => {
   const { nameField } = openPage(query, {
     [`GET ${DEVICE}/instance/1234567890/detail`]: { code: 0, data: { productId: 5 } },
   })
@@ -33,7 +33,7 @@ test.each([
   expect(nameField()!.value).toBe(name)
 })
 
-test('another try after a failed binding makes no second space', async () => {
+test('creates no second space when the user tries again after an error', async () => {
   let bindings = 0
   const { nameField, getRequests } = openPage('productId=5&from=deviceAdd', {
     [`GET ${SPACE}/get-for-bind`]: { code: 0, data: [] },
@@ -50,7 +50,7 @@ test('another try after a failed binding makes no second space', async () => {
   await tapButton('完成')
   await vi.waitUntil(() => document.body.textContent!.includes('配置失败'))
   await tapButton('确定')
-  // A tap that follows the last one too closely does not count.
+  // The page ignores a tap that follows the previous one too quickly, so tap until it is accepted.
   await vi.waitFor(async () => {
     await tapButton('完成')
     expect(bindings).toBe(2)
@@ -62,7 +62,7 @@ test('another try after a failed binding makes no second space', async () => {
   expect(getRequests(`${SPACE}/createBind`)).toHaveLength(2)
 })
 
-test('a device that came with a space only gets its name', async () => {
+test('only names a device that is already in a space', async () => {
   const { nameField } = openPage('productId=5&from=deviceAdd&spaceId=4', {
     [`POST ${DEVICE}/1234567890/rename`]: { code: 0 },
   })

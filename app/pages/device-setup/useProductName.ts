@@ -4,23 +4,26 @@ import { getDeviceProduct } from '../../data/devices/device-management'
 import { hasSucceeded } from '../../services/reply'
 
 const DEFAULT_NAME = '智能设备'
-/** A name that begins so says nothing about the device. */
+/** Matches names that say nothing about the device. They are replaced by the name of the product. */
 const PLACEHOLDER_PATTERN = new RegExp(`^(?:${DEFAULT_NAME}|未知设备|$)`)
 const SUFFIX_LENGTH = 6
 
-/** What the device is called, to begin with after its product. What the user types stays. */
+/** The name of a device. At first it is the name of its product. A name that the user has entered is never replaced. */
 export function useProductName() {
   const deviceName = ref('')
   const productId = ref('')
   const productImageUrl = ref('')
-  /** The name is about to change. */
+  /** Whether the name of the product is loading, which will replace the current name. */
   const isFetchingName = ref(false)
   const isNameValid = computed(() => {
     const { length } = deviceName.value.trim()
     return length >= 2 && length <= 20
   })
 
-  /** `isNew`: several devices of one product are told apart by the end of their id. */
+  /**
+   * Loads the product and suggests its name for the device. For a new device it adds the end of the device id, because
+   * the user may have several devices of this product.
+   */
   async function fetchProductNameAndSetDefault(device: { deviceId: string; currentName: string; isNew: boolean }) {
     const suffix = device.isNew && device.deviceId ? `_${device.deviceId.slice(-SUFFIX_LENGTH)}` : ''
     let suggestedName = device.currentName || DEFAULT_NAME + suffix

@@ -9,7 +9,7 @@ import {
 import type { SpaceRecord } from '../../data/spaces/space'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 
-/** The space that a new device moves into: one that is there, or one that is made for it. */
+/** The space for a new device: either an existing one or a new one. */
 export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) {
   const spaceMode = ref<'select' | 'create'>('select')
   const selectedId = ref<SpaceRecord['id'] | null>(null)
@@ -22,7 +22,7 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
     { dependsOn: () => productId.value },
   )
   const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))
-  /** The first one unless the user wants another. */
+  /** Id of the template that the user has selected. At first it is the first one. */
   const templateId = computed({
     get() {
       const ids = spaceTemplates.data.value?.map(({ id }) => id) ?? []
@@ -36,7 +36,10 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
 
   const suggestSpaceName = () => void (spaceName.value ||= deviceName.value && `${deviceName.value}的空间`)
 
-  /** The one that was made last. Another try with the same wishes takes it and makes no second one. */
+  /**
+   * The space that was created last, with the fields of its request. If the user tries again with the same fields, it
+   * is used instead of creating another one.
+   */
   let lastCreated = { fieldsText: '', id: 0 }
   async function getOrCreateSpace(): Promise<ApiResponse<number>> {
     if (spaceMode.value === 'select') return { code: 0, data: selectedSpace.value!.id }

@@ -11,10 +11,10 @@ beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a' }))
 afterEach(() => vi.unstubAllGlobals())
 
 test.each([
-  ['the newest state', { code: 0, data: { value: 'offline' } }, '离线'],
-  ['a plain word', () => replyLater({ code: 0, data: 'notActive' }), '未激活'],
-  ['the state of the record after another form', { code: 0, data: 7 }, '在线'],
-  ['the state of the record after a failure', () => replyLater(new Error()), '在线'],
+  ['the latest state', { code: 0, data: { value: 'offline' } }, '离线'],
+  ['a state that is sent as a plain text', () => replyLater({ code: 0, data: 'notActive' }), '未激活'],
+  ['the state of the device record if the latest one has an unknown form', { code: 0, data: 7 }, '在线'],
+  ['the state of the device record if the latest one cannot be loaded', () => replyLater(new Error()), '在线'],
 ])('shows %s', async (_, reply, expectedState) => {
   stubBackend({
     [`GET ${DEVICE}/detail`]: {

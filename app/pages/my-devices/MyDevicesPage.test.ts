@@ -29,7 +29,7 @@ async function openPage(replies: Record<string, unknown>) {
     row!.querySelector<HTMLElement>('[aria-expanded=false]')?.click()
     return nextTick()
   }
-  /** What each row tells once it is opened. */
+  /** Opens each row and returns its texts. */
   async function readRows() {
     const rowTexts: string[] = []
     for (const row of host.querySelectorAll('article')) {
@@ -44,7 +44,7 @@ async function openPage(replies: Record<string, unknown>) {
   return { host, openRow, readRows, getRequests, expectToast }
 }
 
-test('a row tells state, space, id and firmware, in whatever form each of them came', async () => {
+test('shows state, space, id and firmware of each device in all forms that the backend sends', async () => {
   const { readRows, getRequests } = await openPage({
     [`POST ${DEVICE}/instance/_query`]: createReply(
       createDevice('1', { state: 'online', version: '1.0', spaceId: 9 }),
@@ -71,13 +71,13 @@ test('a row tells state, space, id and firmware, in whatever form each of them c
     '设备4|未激活|未绑定空间|4|4',
     '设备undefined|未知|未绑定空间|5|--',
   ]
-  // What is known of a device comes after the list.
+  // Details of the devices arrive after the list.
   await vi.waitFor(async () => expect(await readRows()).toEqual(all))
   expect(getRequests('instance/_query')[0]!.body).toEqual({ pageIndex: 0, pageSize: 10 })
   expect(getRequests('instance/state-detail')[0]!.body).toEqual(['1', '2', '3', '4', '5'])
 })
 
-test('a refused name stays in its field; a tap on the card ends the renaming and opens nothing', async () => {
+test('keeps a refused name in the field, and cancels renaming when the user taps the card', async () => {
   let errorReply: object | null = { code: 1, msg: '名称重复' }
   const { host, openRow, readRows, getRequests, expectToast } = await openPage({
     [`POST ${DEVICE}/instance/_query`]: createReply(createDevice('1', { spaceId: 4 })),
@@ -108,7 +108,7 @@ test('a refused name stays in its field; a tap on the card ends the renaming and
   expect(location.pathname).toBe('/pages/test/test')
 })
 
-test('a check without a version code finds the device up to date', async () => {
+test('reports that the firmware is up to date if there is no version code', async () => {
   const { openRow, expectToast } = await openPage({
     [`POST ${DEVICE}/instance/_query`]: createReply(createDevice('1')),
     [`POST ${DEVICE}/check-available-update`]: { code: 0, data: { taskId: '9' } },

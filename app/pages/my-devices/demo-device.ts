@@ -3,7 +3,7 @@ import type { DeviceRecord } from '../../data/devices/device'
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-/** What the page shows to somebody who has no device yet. */
+/** Creates a device for the demo mode, which shows the page to users without a device. */
 export const createDemoDevice = (): DeviceRecord => ({
   id: 'demo-device-001',
   name: '演示智能设备',

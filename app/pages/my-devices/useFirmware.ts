@@ -8,7 +8,7 @@ import {
 import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast, useAskUser } from '../../shell/overlays'
 
-/** Looks for a newer firmware and has the device install it. */
+/** Checks whether there is new firmware for a device, and starts the update if the user agrees. */
 export function useFirmwareUpdate() {
   const askUser = useAskUser()
 

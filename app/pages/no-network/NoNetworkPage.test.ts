@@ -22,18 +22,18 @@ async function openPageAndCheck() {
 }
 
 test.each<[string, unknown, string]>([
-  ['the service answers', { code: 0, data: [] }, '网络已恢复'],
-  ['the service asks for a sign-in', { code: 401, msg: '账号未登录' }, '网络已恢复'],
-  ['the service is broken', new Response('', { status: 502 }), '网络仍然无法访问'],
-  ['nobody answers', new TypeError('Failed to fetch'), '网络仍然无法访问'],
-])('%s', async (_, reply, toast) => {
+  ['the backend replies', { code: 0, data: [] }, '网络已恢复'],
+  ['the backend replies with 401', { code: 401, msg: '账号未登录' }, '网络已恢复'],
+  ['the server is broken', new Response('', { status: 502 }), '网络仍然无法访问'],
+  ['there is no reply', new TypeError('Failed to fetch'), '网络仍然无法访问'],
+])('reports the network state if %s', async (_, reply, toast) => {
   stubBackend({ [PROBE]: reply })
   await openPageAndCheck()
   await vi.waitFor(() => expect(findVisibleLoading()).toBeUndefined())
   expect(overlays.toast?.title).toBe(toast)
 })
 
-test('an answer after five seconds comes too late', async () => {
+test('waits five seconds for a reply', async () => {
   stubBackend({ [PROBE]: () => new Promise((resolve) => setTimeout(() => resolve({ code: 0 }), 6000)) })
   await openPageAndCheck()
   await vi.advanceTimersByTimeAsync(4999)
@@ -44,7 +44,7 @@ test('an answer after five seconds comes too late', async () => {
   expect(overlays.toast?.title).toBe('网络仍然无法访问')
 })
 
-test('in airplane mode nothing is asked', async () => {
+test('sends no request in airplane mode', async () => {
   const calls = stubBackend({})
   simulatedPhone.network = 'none'
   await openPageAndCheck()

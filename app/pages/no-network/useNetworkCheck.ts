@@ -10,7 +10,7 @@ import { reLaunch } from '../../shell/page-stack'
 const PROBE_TIMEOUT_MS = 5000
 const HOME_DELAY_MS = 1500
 
-/** Whether the service answers. Refusing somebody who is not signed in is an answer too. */
+/** Whether the backend replies. A 401 counts as a reply too, because the user may not be signed in. */
 async function isBackendReachable(): Promise<boolean> {
   try {
     const { code, success } = await listScenes('', 1)
@@ -32,7 +32,7 @@ const isBackendReachableInTime = () =>
     })
   })
 
-/** Looks for the network, and goes to the home tab once it is back. */
+/** Checks the network when the user asks for it. If it works again, opens the home page. */
 export function useNetworkCheck() {
   let homeTimer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(homeTimer))

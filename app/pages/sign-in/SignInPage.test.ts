@@ -21,13 +21,15 @@ const REPLIES = {
 const navigations: string[] = []
 guardNavigation((type, url) => {
   navigations.push(`${type} ${url}`)
-  // Only this one really goes, and fails.
+  // Blocks all navigation except to this page, which doesn't exist, so that opening it fails.
   return url === '/nowhere'
 })
 
 const advanceTime = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
 const expectText = (text: string) => expect.poll(() => document.body.textContent).toContain(text)
-/** The last of that name: a screen that slides in comes after the one that goes. */
+/**
+ * Finds an input field by its label. While a screen slides in, the previous one still exists, so the last match counts.
+ */
 const findField = (name: string) => [...document.querySelectorAll<HTMLInputElement>(`[aria-label="${name}"]`)].at(-1)!
 
 async function openPage(query = '', answers: Record<string, unknown> = {}) {
@@ -69,10 +71,10 @@ afterEach(async () => {
 
 test.each([
   ['sent', { code: 0 }, '验证码已发送', '60秒后重试'],
-  ['refused after a toast', { code: 400, msg: '号码停用' }, '号码停用', '获取验证码'],
+  ['refused with a toast', { code: 400, msg: '号码停用' }, '号码停用', '获取验证码'],
   ['refused', { code: 1004, msg: '今天不能再发' }, '今天不能再发', '获取验证码'],
   ['a dead network', new Error(), '获取验证码失败，请重试', '获取验证码'],
-])('two taps ask for one SMS code: %s', async (_, answer, toast, button) => {
+])('requests one SMS code after two quick taps: %s', async (_, answer, toast, button) => {
   const { getSentPaths } = await openPage('', { [`POST ${AUTH}/send-sms-code`]: answer })
   await enterText('手机号', '13800000001')
   await enterText('验证码', '1234')
@@ -80,12 +82,12 @@ test.each([
   await tap('获取验证码')
   await expect.poll(() => overlays.toast?.title).toBe(toast)
   await expectText(button)
-  // A new code finds an empty field.
+  // The field is emptied for the new code.
   expect(findField('验证码').value).toBe(button === '获取验证码' ? '1234' : '')
   expect(getSentPaths()).toEqual(['send-sms-code'])
 })
 
-test('what cannot be right is said, and nothing is sent', async () => {
+test('explains invalid input and sends nothing', async () => {
   const { getSentPaths } = await openPage()
   const steps: [act: () => Promise<void>, toast: string][] = [
     [async () => {}, '请先阅读并同意《隐私政策》和《用户协议》'],
@@ -108,7 +110,7 @@ test.each([
   ['?redirect=%2Fa%2Fb%3Fc%3D1&shareCode=x%26y', ['redirectTo /a/b?c=1&shareCode=x%26y']],
   ['?shareCode=x', ['redirectTo /pagesB/user/family/family?shareCode=x']],
   ['?redirect=%2Fnowhere', ['redirectTo /nowhere', 'reLaunch /pages/index/index']],
-])('whoever has signed in goes where they were heading: %s', async (query, expected) => {
+])('opens the right page after signing in with the query "%s"', async (query, expected) => {
   simulatedPhone.platform = 'harmonyos'
   const { calls, getSentPaths } = await openPage(query)
   await signIn()
@@ -121,7 +123,7 @@ test.each([
   expect(navigations).toEqual(expected)
 })
 
-test('agreements that never come hold up no sign-in; a page that was left opens nothing', async () => {
+test('signs in without waiting for the agreements, and opens no page if the user has left', async () => {
   const { page, getSentPaths } = await openPage('', { [`GET ${AGREEMENT}/latest`]: () => new Promise(() => {}) })
   await signIn()
   await expectText('登录成功')
@@ -131,7 +133,7 @@ test('agreements that never come hold up no sign-in; a page that was left opens 
   expect(navigations).toEqual([])
 })
 
-test('a refused sign-in says why and keeps what was typed', async () => {
+test('explains why a sign-in was refused, and keeps the input', async () => {
   await openPage('', { [`POST ${AUTH}/sms-login`]: { code: 1004, msg: '验证码不正确' } })
   await signIn()
   await expectText('验证码不正确')
@@ -147,10 +149,10 @@ test.each<[string, object, unknown, string]>([
   ['no WeChat', { installed: false }, null, '当前设备未安装微信或微信版本过低'],
   ['a known account', {}, { code: 0, data: LOGIN }, '登录成功'],
   ['a new account', {}, { code: 0, data: { openId: 'me' } }, BINDING],
-  ['out of order', {}, { code: 1002018000, msg: '社交' }, '微信登录暂时不可用，请使用手机号登录'],
+  ['WeChat not available', {}, { code: 1002018000, msg: '社交' }, '微信登录暂时不可用，请使用手机号登录'],
   ['refused', {}, { code: 1004, msg: '账号已冻结' }, '账号已冻结'],
   ['a dead network', {}, new Error(), '微信授权失败，请重试'],
-])('WeChat: %s', async (_, wechat, answer, text) => {
+])('signs in with WeChat: %s', async (_, wechat, answer, text) => {
   Object.assign(simulatedPhone.wechat, wechat)
   await openPage('', { [`POST ${AUTH}/social-login-for-bind`]: answer })
   await tickAgreement()
@@ -159,7 +161,7 @@ test.each<[string, object, unknown, string]>([
   expect(document.querySelectorAll('[role=alert]')).toHaveLength(text && text !== BINDING ? 1 : 0)
 })
 
-test('a new WeChat account is bound before its user is signed in; one SMS code is enough for two tries', async () => {
+test('binds a new WeChat account before signing in, and needs no second SMS code after an error', async () => {
   let answer: object = { code: 400, msg: '稍后再试' }
   const { calls, getSentPaths } = await openPage('', {
     [`POST ${AUTH}/social-login-for-bind`]: { code: 0, data: { openId: 'me' } },

@@ -10,7 +10,7 @@ import { navigateBack, pageStack, redirectTo, reLaunch, topPage } from '../../sh
 import { systemInfo } from '../../shell/system'
 
 const SHARES_PAGE = '/pagesB/user/family/family'
-/** The success card stands this long before the page goes. */
+/** Delay before the next page opens, so that the user sees that the sign-in succeeded. */
 const LEAVE_DELAY_MS = 800
 
 function trackSignIn(phone: string): void {
@@ -23,12 +23,12 @@ function trackSignIn(phone: string): void {
   })
 }
 
-/** What follows every way of signing in: the session begins, and the user goes where they were heading. */
+/** Starts the session after any kind of sign-in, and opens the page that the user wanted to see. */
 export function useLoginSuccess(showLoginResult: (type: 'success', message: string) => void) {
   const page = usePage()!
   let shareCode: string | null = null
   let redirectPath: string | null = null
-  /** The only one who may come back there: the page is that user's own. */
+  /** Id of the user whose session had ended on the page in `redirectPath`. Another user must not return there. */
   let previousUserId: string | undefined
   let loginRedirectTimer: ReturnType<typeof setTimeout> | undefined
   let shouldLeaveOnShow = false
@@ -42,18 +42,21 @@ export function useLoginSuccess(showLoginResult: (type: 'success', message: stri
   onUnload(() => clearTimeout(loginRedirectTimer))
 
   function openNextPage(): void {
-    // Whoever is reading an agreement finishes that first.
+    // The user may be reading an agreement on another page. Then wait until they return.
     shouldLeaveOnShow = topPage() !== page
     if (shouldLeaveOnShow) return
     const goHome = () => reLaunch(HOME_PAGE)
     const target = redirectPath || (shareCode && SHARES_PAGE)
-    // The page that asked for the sign-in waits beneath, as it was left.
+    // If the page that needed the sign-in is directly below this one, go back to it, because it has kept its state.
     if (target && target === pageStack.at(-2)?.fullPath) void navigateBack()
     else if (target) void openLink(fillPath(target, { shareCode }), (path) => redirectTo(path).catch(goHome))
     else void goHome()
   }
 
-  /** `phone`: as typed, when that was the way in. Throws only when the session cannot be stored. */
+  /**
+   * `phone` is the number as the user has entered it, or "" after a sign-in with WeChat. Throws an error if the session
+   * can't be stored.
+   */
   function handleLoginSuccessFlow(loginData: LoginData, phone = ''): void {
     const { userId, accessToken, refreshToken, expiresTime, openid } = loginData
     trackSignIn(phone)

@@ -5,14 +5,14 @@ import { countryList, type Country } from '../../data/users/phone-number'
 import { signInByPhone } from '../../data/users/sign-in'
 import type { LoginData } from '../../data/users/user'
 
-/** What both ways of signing in need of the page. */
+/** Functions and state of the page that both kinds of sign-in use. */
 export interface SignInContext {
-  /** 2000 ms unless told otherwise. */
+  /** Shows a toast, for 2000 milliseconds by default. */
   showMessage: (message: string, duration?: number) => void
-  /** Signs in, unless a sign-in is under way, whichever. */
+  /** Runs a sign-in, unless another one is already running. */
   runSignIn: (signIn: () => Promise<void>) => Promise<void>
   isLoading: Readonly<Ref<boolean>>
-  /** Tells the user when the agreements are not ticked. */
+  /** Returns whether the user has accepted the agreements. If not, shows a toast. */
   hasAgreed: () => boolean
   showLoginResult: (type: 'success' | 'error', message: string) => void
   handleLoginSuccessFlow: (loginData: LoginData, phone?: string) => void

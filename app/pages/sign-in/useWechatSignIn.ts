@@ -9,11 +9,11 @@ import { oneAtATime } from '../../services/one-at-a-time'
 import type { SignInContext } from './usePhoneSignIn'
 import { getWechatGrant } from './wechat-grant'
 
-/** The backend has no working access to WeChat. */
+/** Error code of the backend if it has no access to WeChat. */
 const SOCIAL_LOGIN_UNAVAILABLE = 1002018000
 
 function getWechatErrorMessage(error: unknown): string {
-  // WeChat's own words first: it may be the user who thought better of it.
+  // Uses the message of WeChat first, because the user may have cancelled the sign-in there.
   const message = getErrorMessage(error, getErrorOrOfflineMessage(error, '微信授权失败，请重试'))
   const isUnavailable =
     (error instanceof RequestFailure && Number(error.code) === SOCIAL_LOGIN_UNAVAILABLE) ||
@@ -21,13 +21,13 @@ function getWechatErrorMessage(error: unknown): string {
   return isUnavailable ? '微信登录暂时不可用，请使用手机号登录' : message
 }
 
-/** Signing in with WeChat; an account that is nobody's yet is bound to a mobile number first. */
+/** Signing in with WeChat. A new WeChat account must first be connected to a mobile number. */
 export function useWechatSignIn(
   { showMessage, runSignIn, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInContext,
   phoneForm: SmsForm,
 ) {
   const activePage = ref<'guide' | 'wechatBind'>('guide')
-  /** The WeChat account that waits for its number. */
+  /** The WeChat account that needs a mobile number. */
   const wechatTempData = shallowRef<(WechatGrant & { openId: string }) | null>(null)
   const wechatBindForm = useSmsForm(ref(MAINLAND), { failed: '获取验证码失败' })
 
@@ -47,7 +47,7 @@ export function useWechatSignIn(
     const attempt = ++attemptCount
     try {
       const grant = await getWechatGrant()
-      // WeChat may never answer, so the buttons stay free meanwhile: only the last thing the user began counts.
+      // WeChat may never reply, so the user can start another sign-in in the meantime. Only the latest one counts.
       if (attempt === attemptCount) await runSignIn(() => signIn(grant))
     } catch (error) {
       const text = getWechatErrorMessage(error)
@@ -55,7 +55,10 @@ export function useWechatSignIn(
     }
   }
 
-  /** An SMS code serves once: after a binding that failed, the next try goes on from here. */
+  /**
+   * Sign-in with the entered SMS code, which can be used only once. If connecting the WeChat account fails, the next
+   * attempt uses this sign-in again.
+   */
   let phoneLogin: { mobile: string; captcha: string; login: LoginData } | null = null
 
   async function signInWithPhone(): Promise<LoginData> {
@@ -83,7 +86,7 @@ export function useWechatSignIn(
     }
     try {
       const login = await signInWithPhone()
-      // The user has given up and gone back.
+      // The user has cancelled and gone back.
       if (account !== wechatTempData.value) return
       const reply = await bindWechat(account, login)
       if (!hasSucceeded(reply)) throw new Error('绑定失败，请重试')
@@ -94,7 +97,9 @@ export function useWechatSignIn(
     }
   })
 
-  /** The phone's own back: WeChat's answer and what was typed stay. */
+  /**
+   * Returns to the first screen when the user presses the phone's back button. Keeps the WeChat account and the input.
+   */
   function handleBackToGuide() {
     phoneForm.sms.stopCountdown()
     activePage.value = 'guide'

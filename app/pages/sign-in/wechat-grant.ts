@@ -1,7 +1,7 @@
 import type { WechatGrant } from '../../data/users/sign-in'
 import { getSignInProviders, requestWechatCode } from '../../shell/wechat'
 
-/** What to tell the user when WeChat gave no code. */
+/** Returns an error message for the user if WeChat has sent no code. */
 function formatWechatError(error: unknown): string {
   const { message, code } = error as { message?: string; code?: unknown }
   if (!message) return code ? `微信授权失败(错误码: ${code})` : '微信授权失败'
@@ -9,7 +9,7 @@ function formatWechatError(error: unknown): string {
   return message.includes('auth denied') ? '微信授权被拒绝' : `微信授权失败: ${message}`
 }
 
-/** Asks WeChat who the user is. Rejects with a text that may be shown. */
+/** Requests a code from WeChat that identifies the user. Rejects with an error message for the user. */
 async function getWechatAuthCode(): Promise<string> {
   const providers = await getSignInProviders().catch((cause) => {
     throw new Error('获取登录服务失败，请检查网络或稍后重试', { cause })
@@ -22,7 +22,7 @@ async function getWechatAuthCode(): Promise<string> {
   return code
 }
 
-/** Ties the backend's answer to this one attempt. */
+/** Creates a random text that connects the backend's reply to this sign-in. */
 function createSocialLoginState(): string {
   const digits = Array.from(crypto.getRandomValues(new Uint8Array(8)), (byte) => (byte % 36).toString(36))
   return `wx_${Date.now()}_${digits.join('')}`

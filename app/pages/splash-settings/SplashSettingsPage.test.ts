@@ -27,7 +27,7 @@ test.each([
   [720, 1280, '上传成功', 2],
   [719, 1280, '图片尺寸过小', 1],
   [720, 1279, '图片尺寸过小', 1],
-])('a picture of %i by %i: %s', async (width, height, toast, count) => {
+])('checks the size of a picture with %i × %i pixels: %s', async (width, height, toast, count) => {
   await choosePhoto(width, height)
   const { host, tap } = await openPage()
   tap('上传自定义启动图')
@@ -35,7 +35,7 @@ test.each([
   expect(host.textContent).toContain(`共 ${count} 张`)
 })
 
-test('a saved photo is remembered, but its tile is gone at the next visit', async () => {
+test('saves the selected photo, but no longer offers it at the next visit', async () => {
   await choosePhoto(1080, 1920)
   const firstVisit = await openPage()
   firstVisit.tap('上传自定义启动图')

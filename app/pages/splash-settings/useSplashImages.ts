@@ -14,7 +14,10 @@ async function loadImageSize(path: string) {
   return { width: picture.naturalWidth, height: picture.naturalHeight }
 }
 
-/** The pictures to choose the start screen from. Chosen photos stay on the phone, for as long as the page is open. */
+/**
+ * The pictures that the user can select for the splash screen. Photos of the user are only available while the page is
+ * open.
+ */
 export function useSplashImages() {
   const splashImages = ref([DEFAULT_IMAGE])
   const currentSplashIndex = ref(0)
@@ -32,7 +35,7 @@ export function useSplashImages() {
     try {
       ;[path] = await chooseImages()
     } catch (error) {
-      // The chooser has told the user already.
+      // `chooseImages()` has already shown the error to the user.
       return log('warn', 'pages/splash-settings', error)
     }
     try {
@@ -46,7 +49,7 @@ export function useSplashImages() {
     showToast({ title: '上传成功', icon: 'success' })
   }
 
-  /** False when the phone has no room left. */
+  /** Returns false if the phone's storage is full. */
   const saveSelectedSplash = () =>
     storage.trySet('splash_image_index', currentSplashIndex.value) &&
     storage.trySet('splash_image_path', selectedImage.value.path)

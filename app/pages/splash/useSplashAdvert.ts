@@ -9,19 +9,19 @@ import { storage } from '../../shell/storage'
 
 const PICTURE_KEY = 'splash_image_url'
 
-/** The page of the app that an advert leads to; empty for none. */
+/** Returns the path of the page that an advert links to, or "". */
 function getAdvertTarget({ adLink = '', linkType }: AdvertRecord): string {
   if (linkType === ADVERT_LINK.ROUTE) return adLink
   if (linkType === ADVERT_LINK.WEB && /^https?:\/\//i.test(adLink)) return fillPath(WEB_PAGE, { url: adLink })
   return ''
 }
 
-/** Last time's picture stands at once; a new one takes its place as soon as the backend has told of it. */
+/** The advert on the splash screen. The last one is shown immediately, until the backend sends a new one. */
 export function useSplashAdvert() {
   const splashImage = ref(storage.get<string>(PICTURE_KEY) ?? '')
   const imageReady = ref(false)
   const adInfo = shallowRef<AdvertRecord | null>(null)
-  /** Where a tap on the advert sends the user once the app moves on. */
+  /** Path of the page that opens after the splash screen, because the user has tapped the advert. */
   const tappedTarget = ref('')
 
   async function loadSplashAd() {
