@@ -11,9 +11,9 @@ afterEach(() => {
 })
 
 const TOKEN = 'GET /app-api/iot/ai/coze/get-access-token'
-const frame = () => vi.waitUntil(() => document.querySelector('iframe'))
+const findFrame = () => vi.waitUntil(() => document.querySelector('iframe'))
 
-test('without a token the page says so, and tries again; then the chat knows who the user is', async () => {
+test('shows an error without a token, and passes the user to the chat after trying again', async () => {
   simulatedPhone.statusBar = 24
   localStorage.setItem('user_id', '7')
   localStorage.setItem('user_info', JSON.stringify({ nickname: '小林 & 可乐 #1 50%', avatar: '/a b.png' }))
@@ -27,7 +27,7 @@ test('without a token the page says so, and tries again; then the chat knows who
   reply = { code: 0, data: ' secret\n' }
   await tapButton('重试')
 
-  const { src, sandbox, referrerPolicy } = await frame()
+  const { src, sandbox, referrerPolicy } = await findFrame()
   expect([...new URL(src).searchParams]).toEqual([
     ['token', 'secret'],
     ['botId', expect.stringMatching(/^\d+$/)],
@@ -36,15 +36,15 @@ test('without a token the page says so, and tries again; then the chat knows who
     ['userId', '7'],
     ['statusBarH', '84'],
   ])
-  // What runs in there must not get at the user's tokens.
+  // The script in the iframe must not be able to read the user's tokens.
   expect(sandbox.contains('allow-same-origin')).toBe(false)
   expect(referrerPolicy).toBe('no-referrer')
 })
 
-test('only the page in the frame can ask to be closed', async () => {
+test('closes only when the page in the iframe asks for it', async () => {
   stubBackend({ [TOKEN]: { code: 0, data: 'secret' } })
   const { page } = mountPage(PetRecognitionPage)
-  const source = (await frame()).contentWindow
+  const source = (await findFrame()).contentWindow
   const data = { data: [{ action: 'navigateBack' }] }
   window.dispatchEvent(new MessageEvent('message', { data, source: window }))
   expect(page.isClosed).toBe(false)
@@ -57,4 +57,6 @@ test.each<[unknown, boolean]>([
   [['x', null, { data: { action: 'navigateBack' } }], true],
   [[{ action: 'other' }, { data: 'navigateBack' }], false],
   [undefined, false],
-])('%j', (posted, isBack) => expect(isCloseRequest(posted)).toBe(isBack))
+])('recognises whether %j asks to close the page', (postedData, shouldClose) =>
+  expect(isCloseRequest(postedData)).toBe(shouldClose),
+)

@@ -1,15 +1,20 @@
 const hasCloseAction = (message: unknown) => (Object(message) as { action?: unknown }).action === 'navigateBack'
 
-/** Whether a page in a frame asks to be closed. What it posts is one message or a list, each plain or as `data`. */
+/**
+ * Whether the page in an iframe has asked to be closed. It can send a single message or a list, and may put each
+ * message into a `data` field.
+ */
 export const isCloseRequest = (postedData: unknown): boolean =>
   [postedData]
     .flat()
     .some((message) => hasCloseAction(message) || hasCloseAction((Object(message) as { data?: unknown }).data))
 
-/** More than anybody types; the page in the frame is not ours. */
+/** Longer drafts are cut off, because the page in the iframe could send any amount of text. */
 const MAX_DRAFT_LENGTH = 5000
 
-/** What the user has typed there and not yet sent; undefined where a message does not speak of it. */
+/**
+ * Returns the unsent text that the page in the iframe has reported. Returns undefined if the message contains no draft.
+ */
 export function findDraft(message: unknown): string | undefined {
   const { draft } = Object(message) as { draft?: unknown }
   return typeof draft === 'string' ? draft.slice(0, MAX_DRAFT_LENGTH) : undefined

@@ -6,21 +6,27 @@ import { getMessageKey, type ChatHistory } from './history'
 type FrameData = ChatSocketFrame['data']
 type AnswerFrameData = Exclude<ChatSocketFrame, { type: 'chat_message' }>['data']
 
-/** ms for each character of an answer that came in one piece. */
+/** Milliseconds between two characters, when a complete answer is shown as if it were being typed. */
 const MS_PER_CHARACTER = 50
 
-/** What is seen of answers that are still being written, by the key of their message. */
+/**
+ * Key of an answer → its visible text, while the answer is not yet shown completely. `getMessageKey` returns the keys.
+ */
 export type TypewriterMessages = Map<string, string>
 export const createTypewriterMessages = (): TypewriterMessages => reactive(new Map<string, string>())
 
-/** Answers that arrive piece by piece, or are revealed character by character. */
+/**
+ * Shows the answers of companions bit by bit, as if they were being typed. Some answers arrive in pieces. Others arrive
+ * complete, and a timer shows them character by character.
+ */
 export function createAnswerDisplay(chatId: string, history: ChatHistory, typewriterMessages: TypewriterMessages) {
-  const { messages, join: addMessages } = history
+  const { messages, addMessages } = history
   const typewriterTimers = new Map<string, ReturnType<typeof setInterval>>()
 
-  const findAnswer = (requestId: string) => messages.value.findLast((one) => !one.isMine && one.requestId === requestId)
+  const findAnswer = (requestId: string) =>
+    messages.value.findLast((message) => !message.isMine && message.requestId === requestId)
 
-  /** Whatever answers a message has it. */
+  /** Marks the user's message as sent when an answer to it arrives, because then the backend must have received it. */
   function markQuestionAsSent({ clientMessageId }: FrameData): void {
     const question = messages.value.findLast(({ id }) => id === String(clientMessageId))
     if (question && isUnsent(question)) addMessages([{ ...question, status: 'sent' }])
@@ -30,8 +36,9 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
     markQuestionAsSent(frameData)
     const requestId = frameData.requestId
     if (findAnswer(requestId)) return
-    // By the backend's clock, which may not be the phone's: after all that was said.
-    const timestamp = (messages.value.findLast((one) => !isUnsent(one))?.timestamp ?? Date.now() - 1) + 1
+    // Place the answer after all messages that the backend has. Their times come from the backend's clock, which may
+    // differ from the phone's.
+    const timestamp = (messages.value.findLast((message) => !isUnsent(message))?.timestamp ?? Date.now() - 1) + 1
     typewriterMessages.set(requestId, '')
     addMessages([
       {
@@ -53,7 +60,7 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
   function handleStreamDelta(frameData: AnswerFrameData): void {
     const requestId = frameData.requestId
     if (!findAnswer(requestId)) handleChatStart(frameData)
-    // Of an answer that is complete already nothing is missing.
+    // Without an entry, the answer is already shown completely and this piece is not needed.
     const shownText = typewriterMessages.get(requestId)
     if (shownText !== undefined) typewriterMessages.set(requestId, shownText + String(frameData.content ?? ''))
   }
@@ -62,21 +69,21 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
     const answer = findAnswer(frameData.requestId)
     if (!answer || typewriterTimers.has(getMessageKey(answer))) return
     showFullAnswer(getMessageKey(answer))
-    // The backend has not told the whole of it, nor its own name for it.
+    // The complete message has not arrived, so load it from the backend.
     if (!answer.serverId) void history.loadMissedMessages()
   }
 
-  /** Shows the whole text, as far as it is known. */
+  /** Ends the typing effect of an answer and shows all of its text that has arrived. */
   function showFullAnswer(key: string): void {
     clearInterval(typewriterTimers.get(key))
     typewriterTimers.delete(key)
     const shownText = typewriterMessages.get(key)
-    const answer = messages.value.findLast((one) => getMessageKey(one) === key)
+    const answer = messages.value.findLast((message) => getMessageKey(message) === key)
     if (answer && !answer.content && shownText) addMessages([{ ...answer, content: shownText }])
     typewriterMessages.delete(key)
   }
 
-  /** Reveals an answer that came in one piece. */
+  /** Shows a complete answer character by character. */
   function startTypewriter(answer: ChatMessage): void {
     const key = getMessageKey(answer)
     const characters = [...answer.content]
@@ -93,9 +100,9 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
     const message = toChatMessage(frameData, chatId)
     if (message.isMine) return addMessages([message])
     markQuestionAsSent(frameData)
-    // A backend that does not name the stream means the one that this companion is writing.
+    // Some backends omit the `requestId`. Then the message belongs to the answer that the same companion is writing.
     message.requestId ??= messages.value.findLast(
-      (one) => typewriterMessages.has(getMessageKey(one)) && one.senderId === message.senderId,
+      (answer) => typewriterMessages.has(getMessageKey(answer)) && answer.senderId === message.senderId,
     )?.requestId
     const knownMessage = messages.value.findLast(
       ({ id, requestId }) => id === message.id || (!!requestId && requestId === message.requestId),
@@ -106,7 +113,7 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
     } else if (!typewriterTimers.has(getMessageKey(knownMessage))) showFullAnswer(getMessageKey(knownMessage))
   }
 
-  // An answer that was begun before the page was opened.
+  // The cache may contain the beginning of an answer that is still being written. Continue it on this page.
   for (const message of messages.value) {
     if (message.isMine || message.serverId) continue
     typewriterMessages.set(getMessageKey(message), message.content)
@@ -114,8 +121,11 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
   }
 
   return {
-    /** `isWatched`: somebody is looking, so that there is a point in revealing a text bit by bit. */
-    processFrame({ type, data }: ChatSocketFrame, isPageShown: boolean): void {
+    /**
+     * Processes a frame from the chat connection. If the page is hidden, a complete answer is shown without the typing
+     * effect.
+     */
+    processChatFrame({ type, data }: ChatSocketFrame, isPageShown: boolean): void {
       const isThisChat = data.chatId === chatId
       const isAnswerToThisChat = () => messages.value.some(({ id }) => id === String(data.clientMessageId))
       if (type === 'chat_message') return void (isThisChat && handleWsMessage(data, isPageShown))
@@ -125,12 +135,12 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
       if (type === 'chat_complete') handleChatComplete(data)
     },
 
-    /** Nobody watches any more. */
+    /** Ends the typing effect of complete answers, because the page is hidden. */
     finishTypewriters(): void {
       for (const key of [...typewriterTimers.keys()]) showFullAnswer(key)
     },
 
-    /** Nobody goes on writing: what is there stands as it is. */
+    /** Shows unfinished answers with the text that has arrived. The rest is lost when the connection breaks. */
     finishAllAnswers(): void {
       for (const key of [...typewriterMessages.keys()]) showFullAnswer(key)
     },

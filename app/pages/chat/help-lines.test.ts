@@ -8,8 +8,8 @@ test.each([
   ['水要120升，缸长110厘米，1月10日送到，订单1201101190', []],
   ['给这顿饭打120分，猫粮打120.5元，打1200也行', []],
   ['打了120块，和110一样，打扫了120次', []],
-])('%s', (text, numbers) => {
-  const pieces = splitAtHelplines(text)
-  expect(pieces.map((piece) => piece.text).join('')).toBe(text)
-  expect(pieces.filter(({ isPhone }) => isPhone).map((piece) => piece.text)).toEqual(numbers)
+])('finds the helplines in "%s"', (text, numbers) => {
+  const parts = splitAtHelplines(text)
+  expect(parts.map((part) => part.text).join('')).toBe(text)
+  expect(parts.filter(({ isPhone }) => isPhone).map((part) => part.text)).toEqual(numbers)
 })

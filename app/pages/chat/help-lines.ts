@@ -1,20 +1,26 @@
-/** Whom to call in China: police, fire brigade, ambulance, traffic police, who listens, and who knows swindlers. */
+/**
+ * Phone numbers in China: police, fire brigade, ambulance, traffic police, help for women, help for young people,
+ * psychological help and help against fraud.
+ */
 const HELPLINES = ['110', '119', '120', '122', '12338', '12355', '12356', '96110']
 
-/** "打120", "拨打心理援助热线12356" */
+/** Text before a number that tells the user to call it, such as "打120" or "拨打心理援助热线12356". */
 const CALL_BEFORE_NUMBER = /[打拨](?:心理援助)?(?:热线|电话)?[:：\s]*$/
-/** "打110和120" */
+/** Text between two numbers that can both be called, such as "打110和120". */
 const AND_BETWEEN_NUMBERS = /^(?:、|和|或者?)$/
-/** "打120分" */
+/** Text after a number that is an amount and no phone number, such as "打120分". */
 const UNIT_AFTER_NUMBER = /^(?:\.$|\s*[%元块分折次个针字])/
 
-/** A text in pieces, of which some are numbers to call. No price, date or count is one, though it may look the same. */
+/**
+ * Splits a text into parts and marks the helplines that the user can call. Prices, dates and amounts are not marked,
+ * even if they contain the same digits.
+ */
 export function splitAtHelplines(text: string): { text: string; isPhone: boolean }[] {
   let isAfterCall = false
-  return text.split(/(\d+)/).map((piece, index, pieces) => {
+  return text.split(/(\d+)/).map((part, index, parts) => {
     const isNumber = index % 2 === 1
-    if (isNumber) isAfterCall &&= HELPLINES.includes(piece) && !UNIT_AFTER_NUMBER.test(pieces[index + 1]!)
-    else isAfterCall = CALL_BEFORE_NUMBER.test(piece) || (isAfterCall && AND_BETWEEN_NUMBERS.test(piece))
-    return { text: piece, isPhone: isNumber && isAfterCall }
+    if (isNumber) isAfterCall &&= HELPLINES.includes(part) && !UNIT_AFTER_NUMBER.test(parts[index + 1]!)
+    else isAfterCall = CALL_BEFORE_NUMBER.test(part) || (isAfterCall && AND_BETWEEN_NUMBERS.test(part))
+    return { text: part, isPhone: isNumber && isAfterCall }
   })
 }

@@ -5,7 +5,7 @@ import { createChatHistory, type RequestPage } from './history'
 
 const CHAT = '7'
 const COUNT = 250
-const told = (id: number) =>
+const createRecord = (id: number) =>
   ({
     id,
     conversationId: 7,
@@ -17,58 +17,62 @@ const told = (id: number) =>
     status: 'SUCCESS',
   }) as const
 
-/** What the backend has, oldest first. */
-let all: ReturnType<typeof told>[]
-let asked: number[]
+/** The messages that the backend has, oldest first. */
+let serverRecords: ReturnType<typeof createRecord>[]
+let requestedPages: number[]
 const getPage: RequestPage = async (_, { pageNo, pageSize }) => {
-  asked.push(pageNo)
-  const list = all.toReversed().slice((pageNo - 1) * pageSize, pageNo * pageSize)
-  return { code: 0, data: { list, total: all.length } }
+  requestedPages.push(pageNo)
+  const list = serverRecords.toReversed().slice((pageNo - 1) * pageSize, pageNo * pageSize)
+  return { code: 0, data: { list, total: serverRecords.length } }
 }
-const open = () => createChatHistory(CHAT, getPage, () => false)
-const seen = (history: ReturnType<typeof open>) => history.messages.value.map(({ id }) => id)
-const ids = (from: number, to = COUNT) => all.slice(from - 1, to).map(({ id }) => `msg_${id}`)
+const openHistory = () => createChatHistory(CHAT, getPage, () => false)
+const getShownIds = (history: ReturnType<typeof openHistory>) => history.messages.value.map(({ id }) => id)
+const getMessageIds = (firstId: number, lastId = COUNT) =>
+  serverRecords.slice(firstId - 1, lastId).map(({ id }) => `msg_${id}`)
 const unsent = {
-  ...toChatMessage({ ...told(1), senderType: 'USER', clientMessageId: 'local_5' }, CHAT),
+  ...toChatMessage({ ...createRecord(1), senderType: 'USER', clientMessageId: 'local_5' }, CHAT),
   status: 'sending' as const,
 }
 
 beforeEach(() => {
-  asked = []
-  all = Array.from({ length: COUNT }, (_, place) => told(place + 1))
+  requestedPages = []
+  serverRecords = Array.from({ length: COUNT }, (_, index) => createRecord(index + 1))
 })
 
 test.each([
-  ['a phone that has nothing begins with the newest page', 0, 0, 231, [1]],
-  ['a few missing messages are found', 150, 215, 151, [1, 2]],
-  ['after a long absence the chat begins anew, without a gap', 100, 140, 151, [1, 2, 3, 4, 5]],
-])('%s', async (_, from, to, first, pages) => {
-  chatCache.replaceMessages(CHAT, [...all.slice(from, to).map((one) => toChatMessage(one, CHAT)), unsent])
-  const history = open()
-  expect(seen(history)).toEqual([...ids(from + 1, to), unsent.id])
+  ['loads only the newest page if no messages are cached', 0, 0, 231, [1]],
+  ['loads a few missing messages', 150, 215, 151, [1, 2]],
+  ['drops the cached messages if too many newer ones are missing', 100, 140, 151, [1, 2, 3, 4, 5]],
+])('%s', async (_, firstCached, lastCached, firstId, pages) => {
+  chatCache.replaceMessages(CHAT, [
+    ...serverRecords.slice(firstCached, lastCached).map((record) => toChatMessage(record, CHAT)),
+    unsent,
+  ])
+  const history = openHistory()
+  expect(getShownIds(history)).toEqual([...getMessageIds(firstCached + 1, lastCached), unsent.id])
   expect(await history.loadMissedMessages()).toBe(true)
-  expect([seen(history), asked]).toEqual([[...ids(first), unsent.id], pages])
-  expect(chatCache.getMessages(CHAT).map(({ id }) => id)).toEqual(seen(history))
+  expect([getShownIds(history), requestedPages]).toEqual([[...getMessageIds(firstId), unsent.id], pages])
+  expect(chatCache.getMessages(CHAT).map(({ id }) => id)).toEqual(getShownIds(history))
 })
 
-test('older pages follow without gaps or repeats, whatever is said meanwhile', async () => {
-  const history = open()
+test('loads older pages without gaps or repeated messages while new messages arrive', async () => {
+  const history = openHistory()
   await history.loadMissedMessages()
   while (history.hasMore.value) {
     await history.loadMore()
-    // Shifts what lies on each page.
-    const next = told(all.length + 1)
-    all.push(next)
-    history.addMessages([toChatMessage(next, CHAT)])
+    // A new message moves the others towards later pages.
+    const newRecord = createRecord(serverRecords.length + 1)
+    serverRecords.push(newRecord)
+    history.addMessages([toChatMessage(newRecord, CHAT)])
   }
-  expect(seen(history)).toEqual(ids(1, all.length))
+  expect(getShownIds(history)).toEqual(getMessageIds(1, serverRecords.length))
 })
 
-test('what was cleared away does not come back', async () => {
-  chatCache.addMessage(CHAT, toChatMessage(all[COUNT - 4]!, CHAT))
+test('does not load messages that the user has cleared', async () => {
+  chatCache.addMessage(CHAT, toChatMessage(serverRecords[COUNT - 4]!, CHAT))
   chatCache.clearHistory(CHAT)
-  const history = open()
+  const history = openHistory()
   await history.loadMissedMessages()
   await history.loadMore()
-  expect([seen(history), history.hasMore.value]).toEqual([ids(COUNT - 2), false])
+  expect([getShownIds(history), history.hasMore.value]).toEqual([getMessageIds(COUNT - 2), false])
 })

@@ -10,17 +10,21 @@ import type { ApiResponse, PageQuery, PageResult } from '../../services/reply'
 export type RequestPage = (conversationId: string, page: PageQuery) => Promise<ApiResponse<PageResult<MessageRecord>>>
 
 const PAGE_SIZE = 20
-/** So many pages may lie between what the phone has and what is new; beyond that it begins anew. */
+/**
+ * Maximum number of pages that are loaded to close the gap between the cached messages and the newest ones. If more are
+ * missing, the older messages are hidden until the user scrolls up.
+ */
 const MAX_MISSED_PAGES = 5
-/** More than the phone keeps of a chat. */
+/** Page size for reading the cache. It is larger than the cache of a chat, so that one page contains all messages. */
 const MAX_CACHED_MESSAGES = 1000
 
-/** By what a message is drawn, also once the backend has given it another id. */
+/** Returns the Vue key of a message. It stays the same when the backend gives the message another id. */
 export const getMessageKey = ({ key, id }: ChatMessage): string => key ?? id
 
 /**
- * The messages of the open chat: those on the phone at once, then what the backend has besides. There are never gaps
- * between them. `isGrowing` tells an answer that is still being written.
+ * Creates the list of messages for the open chat. It begins with the cached messages and loads the others from the
+ * backend. There is never a gap between two messages of the list. `isBeingTyped` returns whether an answer is still
+ * being written.
  */
 export function createChatHistory(
   chatId: string,
@@ -32,9 +36,9 @@ export function createChatHistory(
   )
   const hasMore = ref(true)
   const loadingMore = ref(false)
-  /** Why something that was asked for has not come. */
+  /** Message of the last error for the user, or "". */
   const errorMessage = ref('')
-  /** The backend has told what there is, or the phone knew. */
+  /** Whether the messages of the chat are known, from the cache or from the backend. */
   const isKnown = ref(messages.value.length > 0)
 
   const addMessages = (newMessages: ChatMessage[]) => void (messages.value = mergeMessages(messages.value, newMessages))
@@ -43,15 +47,16 @@ export function createChatHistory(
     if (remaining.length < messages.value.length) messages.value = remaining
   }
 
-  const isInCompletePart = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
-  const getEndOfCompletePart = () => messages.value.findLast(isInCompletePart)?.timestamp ?? 0
-  /** Up to this time no message is missing; null when none is missing at all. */
-  const completeUpTo = ref<number | null>(getEndOfCompletePart())
+  /** Whether the backend has a message and no earlier one is missing on this phone. */
+  const isInCompleteHistory = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
+  const getCompleteHistoryEnd = () => messages.value.findLast(isInCompleteHistory)?.timestamp ?? 0
+  /** Time up to which no message is missing. Null if no message is missing at all. */
+  const completeUpTo = ref<number | null>(getCompleteHistoryEnd())
   let latestRequest = 0
 
   async function loadPage(pageNo: number): Promise<{ pageMessages: ChatMessage[]; isLastPage: boolean }> {
     const { list = [] } = requireData(await requestPage(chatId, { pageNo, pageSize: PAGE_SIZE }))
-    // What the user has cleared away ends the history.
+    // The user has cleared the chat up to this message, so older ones stay hidden.
     const lastClearedId = chatCache.getLastClearedId(chatId)
     const clearedIndex = lastClearedId ? list.findIndex(({ id }) => String(id) === lastClearedId) : -1
     const pageMessages = (clearedIndex < 0 ? list : list.slice(0, clearedIndex)).map((record) =>
@@ -60,28 +65,34 @@ export function createChatHistory(
     return { pageMessages, isLastPage: clearedIndex >= 0 || list.length < PAGE_SIZE }
   }
 
-  /** Pages from the newest on, until they meet what is there; null when they do not. */
+  /**
+   * Loads pages of messages, newest first, until they reach `knownTime`. If that takes too many pages, stops and
+   * returns `isGapClosed: false`.
+   */
   async function loadPagesBackTo(knownTime: number) {
     const newMessages: ChatMessage[] = []
     for (let pageNo = 1; pageNo <= MAX_MISSED_PAGES; pageNo++) {
       const { pageMessages, isLastPage } = await loadPage(pageNo)
       newMessages.push(...pageMessages)
-      // A phone that has nothing begins with one page.
+      // If no messages are known, the newest page is enough.
       if (!knownTime || isLastPage || pageMessages.some(({ timestamp }) => timestamp <= knownTime))
         return { newMessages, isLastPage, isGapClosed: true }
     }
     return { newMessages, isLastPage: false, isGapClosed: false }
   }
 
-  /** Notes that from now on something may be missing, until `catchUp` has found it. */
-  function markAsIncomplete(): void {
+  /** Notes that messages may be missing, because the connection was interrupted. `loadMissedMessages` adds them. */
+  function markHistoryIncomplete(): void {
     latestRequest++
-    completeUpTo.value ??= getEndOfCompletePart()
+    completeUpTo.value ??= getCompleteHistoryEnd()
   }
 
-  /** Asks for what came while nobody listened. False when there was no answer that still counts. */
+  /**
+   * Loads the messages that have arrived while the app was not connected. Resolves to false after an error, or if a
+   * newer call has replaced this one.
+   */
   async function loadMissedMessages(): Promise<boolean> {
-    markAsIncomplete()
+    markHistoryIncomplete()
     const thisRequest = latestRequest
     const connection = chatWebSocketManager.getConnectionNumber()
     try {
@@ -96,7 +107,7 @@ export function createChatHistory(
       if (thisRequest === latestRequest) errorMessage.value = getErrorOrOfflineMessage(error, '消息没有加载成功')
       return false
     }
-    // The rest of an answer that broke off; the backend has told the whole of it.
+    // Remove the beginning of interrupted answers. The loaded messages contain the complete answers.
     filterMessages((message) => message.isMine || !!message.serverId || isBeingTyped(message))
     completeUpTo.value = null
     isKnown.value = true
@@ -106,14 +117,17 @@ export function createChatHistory(
     return true
   }
 
-  /** Asks on, page by page, until something older comes. */
+  /**
+   * Loads older messages. If a page contains only known ones, also loads the next page. That happens because each new
+   * message moves the others towards later pages.
+   */
   async function loadMore(): Promise<void> {
     if (loadingMore.value || !hasMore.value || !isKnown.value) return
     loadingMore.value = true
     try {
       if (completeUpTo.value !== null && !(await loadMissedMessages())) return
       const knownIds = new Set(messages.value.map(({ id }) => id))
-      let pageNo = Math.floor(messages.value.filter(isInCompletePart).length / PAGE_SIZE)
+      let pageNo = Math.floor(messages.value.filter(isInCompleteHistory).length / PAGE_SIZE)
       let hasFoundOlder = false
       while (hasMore.value && !hasFoundOlder) {
         const { pageMessages, isLastPage } = await loadPage(++pageNo)
@@ -139,7 +153,7 @@ export function createChatHistory(
     isComplete,
     addMessages,
     filterMessages,
-    markAsIncomplete,
+    markHistoryIncomplete,
     loadMissedMessages,
     loadMore,
   }

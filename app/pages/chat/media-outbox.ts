@@ -14,20 +14,23 @@ type MediaMessage = ChatMessage & { messageType: 'IMAGE' | 'LIVE_PHOTO' }
 export const isMediaMessage = (message: ChatMessage): message is MediaMessage =>
   ['IMAGE', 'LIVE_PHOTO'].includes(message.messageType)
 
-/** The ids of pictures and films that travel right now. They go on when their page has been left. */
+/** Message ids of the pictures and videos that are being sent. Sending continues after the user has left the chat. */
 export const sendingIds = reactive(new Set<string>())
 
 /**
- * The files on this phone that have become messages, by the messages' ids: they are drawn without being loaded again.
+ * Message id → local file of a picture or video that was sent from this phone. The chat shows this file, because the
+ * uploaded copy would have to be loaded first.
  */
 const localFiles = reactive(new Map<string, string>())
 export const getMediaUrl = ({ id, content }: ChatMessage): string => localFiles.get(id) ?? content
 
+/** Message ids of the pictures and videos that the backend has received. */
 const deliveredIds = new Set<string>()
 
+/** Resolves when the last message in the queue has been sent. */
 let sendQueue = Promise.resolve()
 
-/** Sends them one after the other, so that they arrive in their order. */
+/** Sends pictures and videos one after the other, so that they arrive in the right order. */
 export function sendMediaMessages(messages: MediaMessage[]): void {
   for (const message of messages) {
     if (sendingIds.has(message.id)) continue
@@ -58,13 +61,16 @@ async function sendMediaMessage(message: MediaMessage): Promise<void> {
   } catch (error) {
     log('warn', 'pages/chat', '发送图片失败:', error)
     if (isDailyLimitReached(error)) showToast({ title: getErrorMessage(error, '') })
-    // Nothing is wrong with it: it goes out with the next connection.
+    // The message keeps its status, so it is sent again after the next connection.
     if (isTemporaryError(error)) return
     chatWebSocketManager.handleMessage({ type: 'chat_message', data: { ...messageData, timestamp, status: 'FAILED' } })
   }
 }
 
-/** A file of an earlier run may have another address now. A message whose file is gone goes, too. */
+/**
+ * Prepares an unsent message after a restart of the app, because the path of its file may have changed. If the file is
+ * lost, removes the message. If the message has not failed, sends it.
+ */
 async function resumeSending(message: MediaMessage): Promise<void> {
   const { id, chatId } = message
   const content = (await findCurrentPath(message.content)) || getUploadedUrl(message.content)
@@ -74,7 +80,7 @@ async function resumeSending(message: MediaMessage): Promise<void> {
   if (message.status === 'sending') sendMediaMessages([{ ...message, content }])
 }
 
-/** Takes up what was not sent yet, also in an earlier run of the app. */
+/** Sends the pictures and videos that are still unsent, including those from before a restart of the app. */
 export async function sendUnsentMedia(): Promise<void> {
   for (const chatId of chatCache.getAllChatIds())
     for (const message of chatCache.getMessages(chatId).filter(isMediaMessage).filter(isUnsent))
@@ -82,7 +88,10 @@ export async function sendUnsentMedia(): Promise<void> {
 }
 chatWebSocketManager.onConnectionChange((isOpen) => isOpen && void sendUnsentMedia())
 
-/** For when nobody looks at the chat any more: from now on what has arrived is drawn from the backend. */
+/**
+ * Frees the local files of pictures and videos that the backend has received. Call this when the chat is closed. From
+ * then on, the chat shows the uploaded copies.
+ */
 export function releaseSentFiles(): void {
   for (const id of deliveredIds) {
     releaseFile(localFiles.get(id)!)

@@ -12,17 +12,23 @@ import {
 import { saveChosenFile } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import type { ChatHistory } from './history'
-import { isMediaMessage, sendingIds, sendFiles as sendMediaMessages } from './media-outbox'
+import { isMediaMessage, sendingIds, sendMediaMessages } from './media-outbox'
 
-/** ms after which a text that nobody has confirmed counts as not sent. */
+/** Milliseconds after which a text message counts as not sent, if the backend has not confirmed it. */
 const CONFIRMATION_TIMEOUT = 10_000
 
-/** When a message was written, by this phone's clock: its name tells. */
+/** Returns when a message was written, by the phone's clock. The id of the message contains this time. */
 const getCreationTime = ({ id, timestamp }: ChatMessage) => Number(id.split('_')[1]) || timestamp
 
-/** Puts what the user says into the chat at once, and sees to it that it arrives. */
+/**
+ * Creates functions that send the user's messages. Each message appears in the chat at once, and is stored on the phone
+ * until the backend has received it.
+ */
 export function createMessageSender(chatId: string, myUserId: string, { addMessages }: ChatHistory) {
-  /** When a message was last sent again, or arrived: it may have waited for a network. */
+  /**
+   * Message id → time when the message was last sent again or reached the backend. Without a network connection, this
+   * can be long after it was written.
+   */
   const activityTimes = reactive(new Map<string, number>())
 
   function addOwnMessage(messageType: string, content: string): ChatMessage {
@@ -46,8 +52,8 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
     return message
   }
 
-  /** A text costs a point. */
-  function checkPoints(): boolean {
+  /** Returns whether the user has points left, because each text message costs one. If not, shows a toast. */
+  function checkPointsLeft(): boolean {
     const hasPoints = chatWebSocketManager.getCurrentPoints() > 0
     if (!hasPoints) showToast({ title: '积分不足，无法发送消息', duration: 2000 })
     return hasPoints
@@ -57,14 +63,17 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
   const getLastActivityTime = (message: ChatMessage) => activityTimes.get(message.id) ?? getCreationTime(message)
 
   return {
-    /** False when the text can't be sent, and the user knows why. */
+    /** Sends a text message. Returns false if the user has no points left. A toast says so. */
     sendMessage(text: string): boolean {
-      if (!checkPoints()) return false
+      if (!checkPointsLeft()) return false
       sendTextMessage(addOwnMessage('TEXT', text))
       return true
     },
 
-    /** Pictures or films on this phone. They are seen at once; then they are kept until they have arrived. */
+    /**
+     * Sends pictures or videos from this phone. They appear in the chat at once. The files are saved, so that they can
+     * still be sent after a restart of the app.
+     */
     async sendMediaFiles(messageType: 'IMAGE' | 'LIVE_PHOTO', paths: string[]): Promise<void> {
       const messages = paths.map((path) => addOwnMessage(messageType, path))
       const savedPaths = await Promise.all(paths.map(saveChosenFile))
@@ -74,9 +83,11 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
       sendMediaMessages(savedMessages.filter(isMediaMessage))
     },
 
-    /** Sends a message again that did not arrive, or that nobody has answered. It keeps its name. */
+    /**
+     * Sends a message again that has failed or got no answer. It keeps its id, so that the backend stores it only once.
+     */
     resendMessage(message: ChatMessage): void {
-      if (isUnsent(message) && !isMediaMessage(message) && !checkPoints()) return
+      if (isUnsent(message) && !isMediaMessage(message) && !checkPointsLeft()) return
       activityTimes.set(message.id, Date.now())
       const cachedMessage = chatCache.getMessages(chatId).find(({ id }) => id === message.id) ?? message
       const messageToSend: ChatMessage =
@@ -88,9 +99,11 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
     },
 
     getLastActivityTime,
-    recordArrival: (id: string): void => void activityTimes.set(id, Date.now()),
+    recordMessageArrival: (messageId: string): void => void activityTimes.set(messageId, Date.now()),
 
-    /** Whether the user has to see to it that it arrives. */
+    /**
+     * Whether the chat shows a button to send the message again, because it has failed or was not confirmed in time.
+     */
     shouldOfferRetry(message: ChatMessage, now: number): boolean {
       if (message.status !== 'sending') return message.status === 'failed'
       return isMediaMessage(message)

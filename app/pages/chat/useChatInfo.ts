@@ -6,7 +6,7 @@ import { storage } from '../../shell/storage'
 
 const EMPTY_MEMBER: ChatMember = { id: '', username: '', avatar: '' }
 
-/** Who talks here: at once as the phone knows it, then as the backend says. */
+/** Returns the name, the picture and the members of a chat: first from the cache, then from the backend. */
 export function useChatInfo(chatId: string, chatType?: string) {
   const { chat } = useChat(chatId, chatType)
 
@@ -27,7 +27,7 @@ export function useChatInfo(chatId: string, chatType?: string) {
     myUserId: String(user?.id ?? storage.get('user_id') ?? ''),
     myAvatar: user?.avatar || '/static/cat/2.png',
 
-    /** Who has written a message; in a single chat that is always the same one. */
+    /** Returns the member who wrote a message. In a chat with one companion, it is always that companion. */
     getMember(senderId: string | undefined): ChatMember {
       const member = groupMembers.value.find(({ id }) => id === senderId)
       if (isGroupChat.value) return member ?? { ...EMPTY_MEMBER, username: senderId ? '未知用户' : '' }

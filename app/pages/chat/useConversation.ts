@@ -11,10 +11,13 @@ import { createChatHistory, getMessageKey } from './history'
 import { releaseSentFiles, sendUnsentMedia } from './media-outbox'
 import { createMessageSender } from './sending'
 
-/** ms after which nobody expects an answer any more. */
+/** Milliseconds after which the chat shows that a companion has not answered. */
 const ANSWER_TIMEOUT = 180_000
 
-/** The conversation on the open chat page, kept up to date as long as that page is there. */
+/**
+ * Returns the messages of the open chat and functions to send new ones. Keeps the messages up to date until the page is
+ * closed.
+ */
 export function useConversation(chatId: string, myUserId: string, isGroupChat: Ref<boolean>) {
   const page = usePage()
   const typewriterMessages = createTypewriterMessages()
@@ -25,7 +28,7 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
   const now = ref(Date.now())
   useIntervalWhileShown(1000, () => (now.value = Date.now()))
 
-  /** The newest text of a single chat, as long as nobody has answered it. */
+  /** The user's last text in a chat with a single companion, or null if the companion has answered. */
   const unansweredMessage = computed(() => {
     if (isGroupChat.value || typewriterMessages.size) return null
     const lastSentMessage = history.messages.value.findLast((message) => !isUnsent(message))
@@ -34,7 +37,7 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
   const waitingReplyMessage = computed(() => {
     if (!unansweredMessage.value) return null
     if (now.value - messageSender.getLastActivityTime(unansweredMessage.value) < ANSWER_TIMEOUT) return 'typing'
-    // The answer may have come while the app was closed.
+    // While messages may be missing, the answer could be one of them, so don't report a timeout yet.
     return history.isComplete.value ? 'timeout' : null
   })
 
@@ -45,9 +48,9 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
   }
 
   const isPageShown = () => page?.isShown ?? true
-  function setPageShown(isShown: boolean) {
+  function handlePageVisibilityChange(isShown: boolean) {
     if (!isShown) {
-      // The next one may be in view already.
+      // The page of another chat may already be open.
       if (chatWebSocketManager.getCurrentChat() === chatId) chatWebSocketManager.setCurrentChat(null)
       return answerDisplay.finishTypewriters()
     }
@@ -55,17 +58,17 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
     void history.loadMissedMessages()
     markChatRead()
   }
-  watch(isPageShown, setPageShown, { immediate: true, flush: 'sync' })
+  watch(isPageShown, handlePageVisibilityChange, { immediate: true, flush: 'sync' })
   const removeListeners = [
     chatWebSocketManager.onMessage((frame) => {
       if (!frame.type) return
-      answerDisplay.processFrame(frame, isPageShown())
+      answerDisplay.processChatFrame(frame, isPageShown())
       if (frame.type !== 'chat_message' || frame.data.chatId !== chatId) return
-      if (frame.data.isMine) messageSender.recordArrival(String(frame.data.clientMessageId))
+      if (frame.data.isMine) messageSender.recordMessageArrival(String(frame.data.clientMessageId))
       else if (isPageShown()) markChatRead()
     }),
     chatWebSocketManager.onConnectionChange((isOpen) => {
-      history.markAsIncomplete()
+      history.markHistoryIncomplete()
       if (isOpen) void history.loadMissedMessages()
       else answerDisplay.finishAllAnswers()
     }),

@@ -3,7 +3,7 @@ import { chatCache } from '../../services/chat-cache'
 import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
 
-/** What the user has begun to write in a chat. It stays on the phone until it is sent. */
+/** Returns the text that the user is writing in a chat. It is stored on the phone until it is sent. */
 export function useMessageDraft(chatId: string) {
   const storageKey = buildDraftKey(`chat_${chatId}`)
   const inputText = ref(storage.get<string>(storageKey) ?? '')
@@ -11,7 +11,7 @@ export function useMessageDraft(chatId: string) {
   watch(inputText, (text, previousText) => {
     if (text.trim()) storage.trySet(storageKey, text)
     else storage.remove(storageKey)
-    // The chat list marks the chat.
+    // The chat list marks chats that have a draft.
     if (!text.trim() !== !previousText.trim()) chatCache.updateChatItem(chatId, { isDraft: !!text.trim() })
   })
   return inputText

@@ -4,12 +4,11 @@ import type { MediaSource } from '../../shell/media'
 import { showToast } from '../../shell/overlays'
 
 const MAX_PICTURES = 9
-/** Seconds. */
 const MAX_VIDEO_SECONDS = 10
 
-/** Lets the user choose what to send; `send` gets the files on this phone. */
+/** Returns functions that let the user choose or take pictures and videos, and then pass the files to `sendFiles`. */
 export function useMediaChoice(sendFiles: (messageType: 'IMAGE' | 'LIVE_PHOTO', paths: string[]) => Promise<void>) {
-  // The choosers tell the user themselves what they have refused.
+  // The functions for choosing files show errors to the user themselves.
   const logError = (error: unknown) => log('warn', 'pages/chat', '选择失败:', error)
 
   async function chooseAndSendPictures(count: number, source: MediaSource) {

@@ -9,19 +9,25 @@ import { startRecording, type Recording } from '../../shell/recorder'
 import { openAppSettings } from '../../shell/permissions'
 import { getErrorMessage } from '../../services/reply'
 
-/** Seconds. */
 const MAX_SECONDS = 60
 
-/** Speaks instead of typing: one tap starts, `finish` ends, and the words go to `write`. */
+/**
+ * Lets the user speak instead of typing. Records until `finish` is called, converts the speech into text and passes it
+ * to `addText`.
+ */
 export function useSpeechInput(addText: (text: string) => void) {
   const askUser = useAskUser()
   const isRecording = ref(false)
   const recordingTime = ref(0)
   let recorderManager: Recording | undefined
   let recordingTimer: ReturnType<typeof setInterval> | undefined
-  /** Counts taps and departures, so that a microphone that opens late is not left open. */
+  /**
+   * Increases with each start and end of a recording. If the user cancels before the microphone is ready, the number
+   * has changed and the recording is stopped at once.
+   */
   let latestAttempt = 0
 
+  /** Hides the recording display. Returns the recording if one is running. The caller must finish or cancel it. */
   function resetRecording(): Recording | undefined {
     latestAttempt++
     clearInterval(recordingTimer)
@@ -77,7 +83,7 @@ export function useSpeechInput(addText: (text: string) => void) {
     }
   }
 
-  // Nobody is listened to who does not see it.
+  // Never record while the page is hidden.
   onHide(cancelSpeechInput)
   onScopeDispose(cancelSpeechInput)
 

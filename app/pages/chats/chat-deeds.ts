@@ -10,7 +10,8 @@ import { chatCache, type ChatListItem } from '../../services/chat-cache'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 
 /**
- * What the user decides about a whole chat. The phone follows once the backend has agreed; if not, the user reads why.
+ * Changes fields of a chat, such as `pinned`, at the backend and then on the phone. If the backend refuses, shows the
+ * reason in a toast.
  */
 async function changeChat(
   id: string,
@@ -32,7 +33,10 @@ export const muteChat = (id: string, isMuted: boolean) =>
 export const markChatRead = (id: string) =>
   changeChat(id, { unreadCount: 0 }, () => markConversationRead(id), '操作失败')
 
-/** For `ask`: the chat goes here, too, once the backend has let it go. */
+/**
+ * Returns options for a dialog of `useAskUser`. When the user confirms, the chat is deleted at the backend and then on
+ * the phone.
+ */
 export const getDeleteOptions = (id: string) => ({
   theme: 'error' as const,
   failed: '删除失败',

@@ -10,10 +10,14 @@ import { buildDraftKey } from '../../services/session'
 import { usePage } from '../../shell/page'
 import { storage } from '../../shell/storage'
 
-/** ms for which the list needs no other look while the connection tells what is new. */
+/**
+ * Milliseconds for which the chat list is not requested again. Meanwhile, new messages arrive over the chat connection.
+ */
 const SYNC_INTERVAL = 300_000
 
-/** A row as it is drawn: with the newest that the phone knows of its chat. */
+/**
+ * Returns a row of the chat list with the user's draft or the newest cached message, which may be newer than the row.
+ */
 function updateRowFromCache(row: ChatListItem): ChatListItem {
   const lastMessage = chatCache.getLatestMessage(row.id)
   const isNewer = lastMessage && lastMessage.timestamp > row.timestamp
@@ -29,7 +33,9 @@ function updateRowFromCache(row: ChatListItem): ChatListItem {
   }
 }
 
-/** The user's chats: at once as the phone knows them, then as the backend tells them, and always with what is new. */
+/**
+ * Returns the user's chats: first from the cache, then from the backend. The list also changes when a message arrives.
+ */
 export function useChatList() {
   const chatList = shallowRef<ChatListItem[]>([])
   const isKnown = ref(false)
@@ -45,7 +51,7 @@ export function useChatList() {
 
   const listLoader = createLatestLoader({ reload: () => {}, clear: showCachedList, failed: '加载失败' })
 
-  /** Asks the backend, unless the list was right a moment ago. Never rejects. */
+  /** Loads the chats from the backend, unless that was done a few minutes ago. Never rejects. */
   async function loadChatList() {
     showCachedList()
     if (isKnown.value && Date.now() - (chatCache.getLastSyncTime() ?? 0) < SYNC_INTERVAL) return
@@ -68,7 +74,7 @@ export function useChatList() {
   onScopeDispose(
     chatWebSocketManager.onConnectionChange((isOpen) => {
       if (!isOpen || !isShown()) return
-      // Nobody has told what was said since the last answer.
+      // Messages may have been missed while there was no connection, so load the list again.
       chatCache.removeSyncTime()
       void loadChatList()
     }),
@@ -76,7 +82,7 @@ export function useChatList() {
   onScopeDispose(
     chatWebSocketManager.onMessage((frame) => {
       if (frame.type !== 'chat_message' || !isShown()) return
-      // Begun on another phone.
+      // The chat is not in the list, because it was started on another phone.
       if (!chatList.value.some(({ id }) => id === frame.data.chatId)) void loadChatList()
     }),
   )
@@ -93,7 +99,7 @@ export function useChatList() {
   return {
     searchText,
     filteredChatList,
-    /** For `LoadedContent`. */
+    /** The list for the `source` prop of `<LoadedContent>`. */
     source: { data: chatList, isKnown, isLoading, errorMessage, refresh: loadChatList },
   }
 }

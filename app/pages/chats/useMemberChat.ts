@@ -6,7 +6,7 @@ import { oneAtATime } from '../../services/one-at-a-time'
 import { usePage } from '../../shell/page'
 import { navigateTo } from '../../shell/page-stack'
 
-/** The chat with one member of a group alone; it is begun where there is none yet. */
+/** Returns a function that opens the chat with a single member of a group. Creates the chat if there is none. */
 export function useMemberChat() {
   const page = usePage()
 
@@ -18,7 +18,7 @@ export function useMemberChat() {
 
     let foundChatId: string | number | undefined
     const errorTexts = { failed: '操作失败', refused: '无法创建会话' }
-    const hasReply = await sendOrShowError(
+    const isSuccessful = await sendOrShowError(
       async () => {
         const reply = await findConversationWithPet(id)
         foundChatId = reply.data?.id ?? reply.data?.conversationId
@@ -26,7 +26,7 @@ export function useMemberChat() {
       },
       { ...errorTexts, loading: '加载中...' },
     )
-    if (foundChatId || !hasReply) return foundChatId
+    if (foundChatId || !isSuccessful) return foundChatId
     const newChatId = await getDataOrShowError(() => startConversation(id), { ...errorTexts, loading: '创建中...' })
     chatCache.removeSyncTime()
     return newChatId

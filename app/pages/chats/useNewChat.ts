@@ -18,7 +18,7 @@ import { redirectTo } from '../../shell/page-stack'
 
 const MIN_MEMBERS = 2
 const MAX_MEMBERS = 20
-/** Names of more members than this are not all told. */
+/** If a group has more members, its name contains only the first two names and the number of pets. */
 const MAX_NAMES = 3
 
 function formatGroupName(members: ChatMember[]): string {
@@ -26,22 +26,25 @@ function formatGroupName(members: ChatMember[]): string {
   return names.length > MAX_NAMES ? `${names[0]}、${names[1]}等${names.length}只宠物` : names.join('、')
 }
 
-/** Begins a chat with one pet, or with several that are picked first. The chat page takes this one's place. */
+/**
+ * Starts a chat with one pet, or with several pets that the user selects first. The chat page replaces the current
+ * page.
+ */
 export function useNewChat() {
   const page = usePage()
-  /** The pet whose chat is being made. */
+  /** Id of the pet whose chat is being created. */
   const actionPetId = ref<PetRecord['id'] | null>(null)
   const selectedPets = ref<PetRecord[]>([])
 
   type Creation = [
-    create: () => Promise<ApiResponse<number>>,
+    createConversation: () => Promise<ApiResponse<number>>,
     texts: [loading: string, failed: string],
-    name: (record: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
+    getRowFields: (record: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
   ]
   const { run: createChat, isRunning: isCreating } = oneAtATime(
     async (...[createConversation, [loading, failed], getRowFields]: Creation) => {
       const id = await getDataOrShowError(createConversation, { loading, failed })
-      // From here on there is a chat that the list does not know.
+      // The cached chat list doesn't contain the new chat, so the list must be loaded again.
       if (id) chatCache.removeSyncTime()
       const record =
         id && (await getDataOrShowError(() => getConversation(id), { loading, failed: '获取会话详情失败' }))

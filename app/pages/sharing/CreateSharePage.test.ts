@@ -16,7 +16,7 @@ const spaces = [
   { id: 4, name: '客厅鱼缸', deviceCount: 2 },
   { id: 5, name: '阳台', deviceCount: 1 },
 ]
-const bound: Record<string, object[]> = {
+const bindings: Record<string, object[]> = {
   4: [
     { objectType: 2, objectId: '19', objectName: '主缸管家' },
     { objectType: 2, objectId: '20', objectName: '摄像头' },
@@ -27,69 +27,73 @@ const bound: Record<string, object[]> = {
 
 beforeEach(hideToast)
 
-/** Quick taps in a row are taken for one, so this taps until it has shown. */
-const press = (button: string, text: string) =>
+/** Taps a button until a text appears, because the page ignores the second of two quick taps. */
+const tapUntilShown = (button: string, text: string) =>
   vi.waitFor(async () => {
     await tapButton(button)
     expect(document.body.textContent).toContain(text)
   })
 
-function open(query = '', answers: Record<string, unknown> = {}) {
-  const calls = stubBackend({
+function openPage(query = '', replies: Record<string, unknown> = {}) {
+  const requests = stubBackend({
     [`GET ${SPACE}/get-my-all`]: { code: 0, data: spaces },
-    [`GET ${SPACE}/getbind`]: ({ query }: { query: { spaceId: string } }) => ({ code: 0, data: bound[query.spaceId] }),
-    ...answers,
+    [`GET ${SPACE}/getbind`]: ({ query }: { query: { spaceId: string } }) => ({
+      code: 0,
+      data: bindings[query.spaceId],
+    }),
+    ...replies,
   })
   const { host } = mountPage(CreateSharePage, `/pages/test/test${query}`)
   return {
-    seen: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text)),
-    async flip(name: string) {
+    waitForText: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text)),
+    async toggleDevice(name: string) {
       const rows = [...host.querySelectorAll('label')]
-      rows.find((one) => one.textContent!.includes(name))!.click()
+      rows.find((label) => label.textContent!.includes(name))!.click()
       await nextTick()
     },
-    async type(mobile: string) {
+    async enterMobile(mobile: string) {
       const field = await vi.waitUntil(() => host.querySelector<HTMLInputElement>('input[type=tel]'))
       field.value = mobile
       field.dispatchEvent(new Event('input'))
     },
-    created: () => calls.filter(({ method }) => method === 'POST').map(({ body }) => body as Record<string, unknown>),
+    getCreatedShares: () =>
+      requests.filter(({ method }) => method === 'POST').map(({ body }) => body as Record<string, unknown>),
   }
 }
 
-test('each step says what is missing; a refusal says why; one share for a double tap', async () => {
+test('says what is missing in each step, shows why the backend refuses, and ignores a double tap', async () => {
   let isAllowed = false
-  const { seen, flip, type, created } = open('', {
+  const { waitForText, toggleDevice, enterMobile, getCreatedShares } = openPage('', {
     [CREATE]: () =>
       isAllowed ? { code: 0, data: { id: 9, shareType: 'ACCOUNT' } } : { code: 400, msg: '这个手机号还没有注册' },
   })
-  await seen('主缸管家')
+  await waitForText('主缸管家')
   await tapButton('下一步')
-  await seen('请选择有效期')
-  for (const name of ['主缸管家', '摄像头']) await flip(name)
+  await waitForText('请选择有效期')
+  for (const name of ['主缸管家', '摄像头']) await toggleDevice(name)
   await tapButton('下一步')
-  await seen('请至少选择一个设备')
-  await flip('主缸管家')
+  await waitForText('请至少选择一个设备')
+  await toggleDevice('主缸管家')
   await tapButton('7天')
   await tapButton('下一步')
-  await seen('选择分享方式')
-  await press('确认分享', '请输入手机号')
-  await type('1380000000')
+  await waitForText('选择分享方式')
+  await tapUntilShown('确认分享', '请输入手机号')
+  await enterMobile('1380000000')
   await tapButton('确认分享')
-  await seen('请输入正确的手机号')
-  await type('13800000003')
+  await waitForText('请输入正确的手机号')
+  await enterMobile('13800000003')
   await tapButton('确认分享')
   await tapButton('确认分享')
-  await seen('这个手机号还没有注册')
-  expect(created()).toHaveLength(1)
+  await waitForText('这个手机号还没有注册')
+  expect(getCreatedShares()).toHaveLength(1)
   isAllowed = true
-  const told = vi.fn()
-  const stop = on('shareCreated', told)
-  await press('确认分享', '空间已成功分享给对方')
+  const onShareCreated = vi.fn()
+  const removeListener = on('shareCreated', onShareCreated)
+  await tapUntilShown('确认分享', '空间已成功分享给对方')
   await tapButton('确定')
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
-  stop()
-  const { expireTime, ...share } = created()[1]
+  await vi.waitFor(() => expect(onShareCreated).toHaveBeenCalledOnce())
+  removeListener()
+  const { expireTime, ...share } = getCreatedShares()[1]
   expect(share).toEqual({
     petSpaceId: 4,
     shareType: 'ACCOUNT',
@@ -99,36 +103,39 @@ test('each step says what is missing; a refusal says why; one share for a double
   expect(Math.abs(Number(expireTime) - addDays(new Date(), 7).getTime())).toBeLessThan(60_000)
 })
 
-test('a space that was asked for is the only one, and goes out as a card', async () => {
+test('offers only the requested space and sends the share as a WeChat card', async () => {
   simulatedPhone.sentCards = []
-  const { seen, created } = open('?spaceId=5', {
+  const { waitForText, getCreatedShares } = openPage('?spaceId=5', {
     [CREATE]: { code: 0, data: { shareCode: 'a b', shareType: 'WECHAT' } },
   })
-  await seen('未命名设备')
+  await waitForText('未命名设备')
   expect(document.body.textContent).not.toContain('客厅鱼缸')
   await tapButton('永久')
   await tapButton('下一步')
-  await seen('选择分享方式')
+  await waitForText('选择分享方式')
   await vi.waitFor(() => document.querySelectorAll<HTMLElement>('[role=radio]')[1].click())
   await tapButton('确认分享')
-  await seen('分享已创建')
+  await waitForText('分享已创建')
   await tapButton('分享给好友')
-  await seen('分享成功')
-  expect(created()[0]).toEqual({ petSpaceId: 5, shareType: 'WECHAT', expireTime: expect.any(Number) })
+  await waitForText('分享成功')
+  expect(getCreatedShares()[0]).toEqual({ petSpaceId: 5, shareType: 'WECHAT', expireTime: expect.any(Number) })
   expect(simulatedPhone.sentCards[0].path).toContain('?shareCode=a%20b')
 })
 
-test('the space that is seen is the one that is shared, also when a newer list begins with another', async () => {
+test('keeps the selected space when a reloaded list begins with another one', async () => {
   createResponseCache('spaces_to_share_').set([spaces[1]])
-  let answer!: (list: unknown) => void
-  const list = () => new Promise((resolve) => (answer = resolve))
-  const { seen } = open('', { [`GET ${SPACE}/get-my-all`]: list })
-  await seen('主缸管家')
-  answer({ code: 0, data: [spaces[2], spaces[1]] })
-  await seen('阳台')
+  let sendReply!: (list: unknown) => void
+  const requestSpaces = () => new Promise((resolve) => (sendReply = resolve))
+  const { waitForText } = openPage('', { [`GET ${SPACE}/get-my-all`]: requestSpaces })
+  await waitForText('主缸管家')
+  sendReply({ code: 0, data: [spaces[2], spaces[1]] })
+  await waitForText('阳台')
   expect(document.querySelector('[aria-checked=true]')!.textContent).toContain('客厅鱼缸')
 })
 
-test.each(['?spaceId=3', '?spaceId=99'])('a space without devices, or not one of the user: %s', async (query) => {
-  await open(query).seen('空间暂无设备，请添加后再分享')
-})
+test.each(['?spaceId=3', '?spaceId=99'])(
+  'offers no space without devices and no space of another user: %s',
+  async (query) => {
+    await openPage(query).waitForText('空间暂无设备，请添加后再分享')
+  },
+)

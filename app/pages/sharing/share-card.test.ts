@@ -8,7 +8,7 @@ afterEach(() => {
   simulatedPhone.wechat.error = ''
 })
 
-test('the card opens the invitation, whatever its code is made of', async () => {
+test('creates a card that opens the invitation, also for codes with special characters', async () => {
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: { id: 1, nickname: '小林', avatar: '', mobile: '' } })
   await sendInvitation('a/../b&c=1', '客厅鱼缸')
   await sendInvitation('x')
@@ -25,9 +25,9 @@ test.each([
   ['应用未绑定', '开放平台未绑定', '3. 等待审核通过'],
   ['something else', '分享失败', '错误代码: 未知\n错误信息: something else\n\nsomething else'],
   [undefined, '分享失败', ''],
-])('WeChat says "%s", the user reads "%s"', (errMsg, title, content) => {
-  const told = getWechatErrorTexts({ errMsg })
-  expect(told.title).toBe(title)
-  expect(told.content).toContain(content)
-  expect(!!told.content).toBe(!!content)
+])('translates the WeChat error "%s" to "%s"', (errMsg, title, content) => {
+  const texts = getWechatErrorTexts({ errMsg })
+  expect(texts.title).toBe(title)
+  expect(texts.content).toContain(content)
+  expect(!!texts.content).toBe(!!content)
 })

@@ -7,7 +7,7 @@ import config from './miniprogram-config.json'
 
 interface CardSettings {
   wechat: {
-    /** The account id, which begins with "gh_". */
+    /** The original id of the WeChat mini program. It begins with "gh_". */
     originalId: string
     share: { defaultImage: string; petSpaceImage?: string }
     pages: { shareReceive: string }
@@ -15,7 +15,7 @@ interface CardSettings {
 }
 const { originalId, share, pages } = (config as CardSettings).wechat
 
-/** Sends the invitation into a space to a chat. Rejects with a `WechatFailure`. */
+/** Sends an invitation to a space as a card to a chat in WeChat. Rejects with a `WechatFailure`. */
 export async function sendInvitation(shareCode: string, spaceName = '智能空间'): Promise<void> {
   if (originalId.startsWith('wx')) log('warn', 'sharing', 'originalId 应为小程序原始ID，而不是 AppID')
   const { nickname, displayName, username } = getUserInfo<Record<string, string>>() ?? {}
@@ -37,7 +37,10 @@ const NOT_BOUND = `App和小程序未绑定在同一微信开放平台账号下
 2. 将App和小程序绑定到同一账号
 3. 等待审核通过`
 
-/** What WeChat's text holds, what the user reads and, where there is more to say, what helps. */
+/**
+ * Texts for errors from WeChat. Each row has a part of WeChat's error message, the title for the user and advice, which
+ * may be empty.
+ */
 const ERROR_TEXTS: [errorPart: string, title: string, detail: string][] = [
   ['cancel', '您取消了分享', ''],
   ['not installed', '未安装微信', '请先安装微信客户端'],

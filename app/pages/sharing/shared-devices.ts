@@ -3,15 +3,15 @@ import { getSpaceDevices, type SpaceBinding } from '../../data/spaces/space'
 import { $staticUrl } from '../../services/environment'
 import { hasSucceeded } from '../../services/reply'
 
-/** A device of a space that others may, or may not, use. */
+/** A device in a space that can be shared with other users. */
 export interface SharedDevice {
   id: string
   name: string
-  /** Empty without a picture. */
+  /** Address of the picture, or "" if there is none. */
   icon: string
 }
 
-export const getDevices = (bindings: SpaceBinding[] | null | undefined): SharedDevice[] =>
+export const toSharedDevices = (bindings: SpaceBinding[] | null | undefined): SharedDevice[] =>
   (bindings ?? [])
     .filter(({ objectType }) => objectType === BINDING.DEVICE)
     .map(({ objectId, objectName, objectIcon }) => ({
@@ -20,12 +20,15 @@ export const getDevices = (bindings: SpaceBinding[] | null | undefined): SharedD
       icon: $staticUrl(objectIcon),
     }))
 
-/** Ids of all devices of a space but those that others may use: also of one that moved in while its owner chose. */
+/**
+ * Returns the ids of all devices in a space except the allowed ones. Loads the devices again, so that a device that was
+ * just added to the space is not shared by accident.
+ */
 export async function getExcludedDeviceIds(spaceId: number, allowedDevices: SharedDevice[]): Promise<string[]> {
   const bindings = await getSpaceDevices(spaceId)
   if (!hasSucceeded(bindings)) throw bindings
   const allowedIds = new Set(allowedDevices.map(({ id }) => id))
-  return getDevices(bindings.data)
+  return toSharedDevices(bindings.data)
     .map(({ id }) => id)
     .filter((id) => !allowedIds.has(id))
 }

@@ -13,13 +13,16 @@ test.each([
   ['own', 3, -5, '全部 已失效'],
   ['received', 2, 5, '全部 已拒绝'],
   ['own', '0', 5, '全部 已失效'],
-])('one that is %s, of status %s and over in %i days stands under %s', (whose, shareStatus, days, expected) => {
-  const share = { shareStatus, expireTime: inDays(days), ...(whose === 'own' && { petSpaceId: 4 }) }
-  const found = shareFilters.filter(({ key }) => matchesFilter(key, share as OwnShare | ReceivedShare))
-  expect(found.map(({ label }) => label).join(' ')).toBe(expected)
-})
+])(
+  'a share that is %s, has status %s and expires in %i days matches the filters %s',
+  (kind, shareStatus, days, expected) => {
+    const share = { shareStatus, expireTime: inDays(days), ...(kind === 'own' && { petSpaceId: 4 }) }
+    const matchingFilters = shareFilters.filter(({ key }) => matchesFilter(key, share as OwnShare | ReceivedShare))
+    expect(matchingFilters.map(({ label }) => label).join(' ')).toBe(expected)
+  },
+)
 
-test('recipients: each once, by name, and only those addressed', () => {
+test('lists each recipient once with a name, and only users for whom the share is intended', () => {
   const share = {
     shareeUsers: ['10000001', 2],
     recipients: [
@@ -31,7 +34,7 @@ test('recipients: each once, by name, and only those addressed', () => {
       { id: 6 },
     ],
   }
-  const names = getRecipients(share as unknown as OwnShare).map((one) => one.recipientUserName)
+  const names = getRecipients(share as unknown as OwnShare).map((recipient) => recipient.recipientUserName)
   expect(names).toEqual(['用户000001', '周周', '没有账号'])
 })
 
@@ -42,6 +45,6 @@ test.each([
   [inDays(20), 30],
   [inDays(7), 7],
   [inDays(1), 1],
-])('a share that ends at %i is edited with %i days chosen', (expireTime, days) => {
+])('selects the duration for a share that expires at %i: %i days', (expireTime, days) => {
   expect(getDurationDays(formatExpiryText(expireTime))).toBe(days)
 })

@@ -10,11 +10,11 @@ import type { SpaceKind } from '../../data/spaces/space'
 import { formatExpiryText, type ExpiryLabel } from '../../data/general/time-labels'
 import type { SharedDevice } from './shared-devices'
 
-/** A share that the user has made, with what is known of its space. */
+/** A share that the user has created, with some data of its space. */
 export interface OwnShare extends ShareRecord {
   spaceName: string
   spaceType: SpaceKind
-  /** Those that the share lets others use. */
+  /** The devices that the recipients of the share can use. */
   devices: SharedDevice[]
   recipients: (ShareRecipient & { recipientUserName: string })[]
 }
@@ -26,7 +26,7 @@ const { REVOKED, ACCEPTED, REJECTED, PENDING } = SHARE_STATUS
 type FilterTest = (status: number, isExpired: boolean, isOwn: boolean) => boolean
 const filterTests = {
   all: () => true,
-  // Its owner still wants to know who had accepted it.
+  // Owners also see their expired shares here, because they may want to know who had accepted them.
   accepted: (status, isExpired, isOwn) => status === ACCEPTED && (isOwn || !isExpired),
   pending: (status, isExpired) => status === PENDING && !isExpired,
   rejected: (status) => status === REJECTED,
@@ -49,7 +49,10 @@ export const matchesFilter = (filter: ShareFilter, share: OwnShare | ReceivedSha
     isOwnShare(share),
   )
 
-/** Each user once, by name. Who was added without being among those addressed is nobody's business here. */
+/**
+ * Returns the recipients of a share with their names, each user only once. If the share is intended for certain users,
+ * leaves out all others.
+ */
 export function getRecipients({ shareeUsers = [], recipients = [] }: ShareRecord): OwnShare['recipients'] {
   const invitedUserIds = shareeUsers.map(String)
   const recipientsByKey = new Map<string, OwnShare['recipients'][number]>()
@@ -64,7 +67,10 @@ export function getRecipients({ shareeUsers = [], recipients = [] }: ShareRecord
   return [...recipientsByKey.values()]
 }
 
-/** The term that the editor begins with: the shortest that still holds what was agreed. */
+/**
+ * Returns the number of days that is selected when the user begins to edit a share. It is the shortest option that is
+ * not shorter than the remaining time.
+ */
 export function getDurationDays({ isPermanent, days }: ExpiryLabel): number {
   return (!isPermanent && SHARE_DURATIONS.find((duration) => days! <= duration.days)?.days) || PERMANENT_DAYS
 }

@@ -10,7 +10,7 @@ import {
 import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import type { OwnShare } from './shares-list'
 
-/** What the user can do to a share or an invitation; each is asked for first. */
+/** Returns operations for shares and invitations. Each one first asks the user to confirm. */
 export function useShareOperations(refresh: () => unknown) {
   const askUser = useAskUser()
 
@@ -33,7 +33,7 @@ export function useShareOperations(refresh: () => unknown) {
     failed: '删除分享失败',
   } as const
 
-  /** A space that was accepted goes with its invitation. */
+  /** Removes the space of a deleted invitation from the home page, if the user had accepted the invitation. */
   const removeSpaceCard = ({ recipientStatus, spaceId }: ReceivedShare) =>
     recipientStatus === SHARE_STATUS.ACCEPTED && changeHomeCard(spaceId, null)
 

@@ -6,37 +6,37 @@ import { getSpaceDevices } from '../../data/spaces/space'
 import { formatExpiryText } from '../../data/general/time-labels'
 import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast } from '../../shell/overlays'
-import { getDevices, getExcludedDeviceIds, type SharedDevice } from './shared-devices'
+import { toSharedDevices, getExcludedDeviceIds, type SharedDevice } from './shared-devices'
 import { getDurationDays, type OwnShare } from './shares-list'
 
-/** How the backend is told "for ever" here; it is no date. */
+/** The value of `expireTime` for a share that never expires. The backend doesn't treat it as a date. */
 const NO_EXPIRY = 9999
 
 const getCurrentDays = ({ expireTime }: OwnShare) => getDurationDays(formatExpiryText(expireTime))
 
-/** Changes for how long a space is shared, and which of its devices. */
+/** Lets the user edit a share: for how many days it is valid, and which devices it includes. */
 export function useShareEditor(onSaved: () => unknown) {
   const isOpen = ref(false)
   const share = shallowRef<OwnShare | null>(null)
   const devices = shallowRef<SharedDevice[]>([])
   const excludedIds = shallowRef<ReadonlySet<string>>(new Set())
   const days = ref<number>()
-  /** Ids of the devices that were shared when the editor opened. */
+  /** Ids of the devices that were shared when the editor was opened. */
   let sharedIds: string[] = []
 
   async function openEditor(shareToEdit: OwnShare) {
     const endLoading = showLoading('加载中...')
-    const [grantedReply, bindings] = await Promise.all([
+    const [sharedDevicesReply, bindings] = await Promise.all([
       getSharedDevices(shareToEdit.id),
       getSpaceDevices(shareToEdit.petSpaceId),
     ]).catch(() => [])
     endLoading()
-    if (!hasSucceeded(grantedReply) || !grantedReply.data || !hasSucceeded(bindings))
+    if (!hasSucceeded(sharedDevicesReply) || !sharedDevicesReply.data || !hasSucceeded(bindings))
       return showToast({ title: '加载失败' })
-    sharedIds = (grantedReply.data.devices ?? []).map(({ deviceId }) => String(deviceId))
+    sharedIds = (sharedDevicesReply.data.devices ?? []).map(({ deviceId }) => String(deviceId))
     share.value = shareToEdit
-    devices.value = getDevices(bindings.data)
-    // A share of nothing cannot be saved, so a single device is on.
+    devices.value = toSharedDevices(bindings.data)
+    // A share without devices can't be saved. So if the space has only one device, it is selected.
     const excludedDevices = devices.value.length > 1 ? devices.value.filter(({ id }) => !sharedIds.includes(id)) : []
     excludedIds.value = new Set(excludedDevices.map(({ id }) => id))
     days.value = getCurrentDays(shareToEdit)
@@ -51,7 +51,10 @@ export function useShareEditor(onSaved: () => unknown) {
     }
     const newExpireTime = days.value === PERMANENT_DAYS ? NO_EXPIRY : getExpiryTime(days.value!)
     const isDurationUnchanged = days.value === getCurrentDays(openedShare)
-    /** Another phone may have changed the share since: only what was changed here goes over it. */
+    /**
+     * Saves the share. Another phone may have changed it in the meantime, so this only replaces values that the user
+     * has changed here.
+     */
     async function sendChanges() {
       const currentShare = requireData(await listShares()).find(({ id }) => id === openedShare.id) ?? openedShare
       const currentExcludedIds = (currentShare.excludeItems ?? []).map(({ objectId }) => String(objectId))

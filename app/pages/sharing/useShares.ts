@@ -15,7 +15,7 @@ import { getDictResponse } from '../../services/dictionary'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { createResponseCache } from '../../services/response-cache'
 import { on } from '../../services/events'
-import { getDevices } from './shared-devices'
+import { toSharedDevices } from './shared-devices'
 import { matchesFilter, getRecipients, shareFilters, type OwnShare, type ShareFilter } from './shares-list'
 
 interface Shares {
@@ -23,19 +23,22 @@ interface Shares {
   received: ReceivedShare[]
 }
 
-/** An answer without data is an empty list. */
-function getList<Item>(reply: ApiResponse<Item[]>): Item[] {
+/** Returns the list from a reply. It is empty if the reply has no data. Throws if the request has failed. */
+function requireList<Item>(reply: ApiResponse<Item[]>): Item[] {
   if (!hasSucceeded(reply)) throw reply
   return reply.data ?? []
 }
 
-/** One that cannot be read has no name and no devices; its shares are there all the same. */
+/**
+ * Loads the name, type and devices of a space. If that fails, returns default values, so that its shares can be listed
+ * all the same.
+ */
 async function loadSpace(id: ShareRecord['petSpaceId']) {
   const [space, bindings] = await Promise.all([getSpace(id), getSpaceDevices(id)]).catch(() => [])
   return {
     name: space?.data?.name || '未命名空间',
     type: space?.data?.type || 1,
-    devices: getDevices(bindings?.data),
+    devices: toSharedDevices(bindings?.data),
   }
 }
 
@@ -60,14 +63,17 @@ async function addSpaceData(records: ShareRecord[]): Promise<OwnShare[]> {
     .sort((a, b) => getCreateTime(b) - getCreateTime(a))
 }
 
-/** Milliseconds until the page looks whether another phone has changed something. */
+/** Milliseconds between two checks for changes that were made on another phone. */
 const CHECK_INTERVAL = 5000
 
-const loadLists = () => Promise.all([listShares().then(getList), listReceivedShares().then(getList)])
+const loadLists = () => Promise.all([listShares().then(requireList), listReceivedShares().then(requireList)])
 
-/** What the user shares with others, and others with the user. */
+/** Returns the spaces that the user shares with others, and the invitations that the user has received. */
 export function useShares() {
-  /** The newest answer as it came: describing it takes a call for each space. */
+  /**
+   * The last loaded lists as JSON. They are compared with new ones, because `addSpaceData` sends two requests for each
+   * space and should only run after a change.
+   */
   let lastLists = ''
   const shares = useRecord<Shares>(
     async () => {
@@ -108,8 +114,8 @@ export function useShares() {
     filter,
     filters,
     visibleShares: computed(() => allShares.value.filter((share) => matchesFilter(filter.value, share))),
-    /** The backend's word for a status. */
+    /** Returns the backend's name for a status of a share, or `fallback` if there is none. */
     getStatusLabel: (status: number, fallback = '') => labels.value[status] || fallback,
   }
 }
-export type GetStatusLabel = ReturnType<typeof useShares>['labelOf']
+export type GetStatusLabel = ReturnType<typeof useShares>['getStatusLabel']

@@ -2,11 +2,11 @@ import { computed, ref, shallowRef } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { getMySpacePage, getSpaceDevices, type SpaceBinding, type SpaceRecord } from '../../data/spaces/space'
 import { createResponseCache } from '../../services/response-cache'
-import { getDevices } from './shared-devices'
+import { toSharedDevices } from './shared-devices'
 
 /**
- * What can be shared: one of the user's spaces that have devices, with all or some of them. When the page was opened
- * for one, only that is on offer.
+ * Lets the user select one of their spaces, and which of its devices to share. Only spaces with devices are offered.
+ * With `requestedId`, only that space is offered.
  */
 export function useSpaceToShare(requestedId?: string) {
   const selectedId = ref<SpaceRecord['id'] | null>(null)
@@ -21,13 +21,19 @@ export function useSpaceToShare(requestedId?: string) {
     },
     { cache: createResponseCache(`spaces_to_share_${requestedId ?? ''}`), failed: '加载空间列表失败' },
   )
-  /** The first until another is chosen; it stays when a newer list begins with another. */
+  /**
+   * The selected space, or the first one if the user has not selected any. It stays the same when a reloaded list
+   * begins with another space.
+   */
   const space = computed((previousSpace?: SpaceRecord) => {
     const sharableSpaces = spaces.data.value ?? []
     return sharableSpaces.find(({ id }) => id === (selectedId.value ?? previousSpace?.id)) ?? sharableSpaces[0]
   })
 
-  /** Whoever returns to a space finds its devices there; no longer, for what is shared must have been seen as it is. */
+  /**
+   * Space id → its devices, so that they appear at once when the user selects the same space again. They are only
+   * cached while the page is open, because users must see the current devices before they share them.
+   */
   const cachedBindings = new Map<SpaceRecord['id'], unknown>()
   const bindings = useRecord(
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
@@ -40,7 +46,7 @@ export function useSpaceToShare(requestedId?: string) {
       failed: '加载设备列表失败',
     },
   )
-  const devices = computed(() => (bindings.isKnown.value ? getDevices(bindings.data.value) : []))
+  const devices = computed(() => (bindings.isKnown.value ? toSharedDevices(bindings.data.value) : []))
 
   return {
     spaces,

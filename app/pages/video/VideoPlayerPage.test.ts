@@ -12,9 +12,9 @@ test.each([
   [9999, '10.0k'],
   [10000, '1.0w'],
   [23156, '2.3w'],
-])('%i is written %s', (count, text) => expect(formatCount(count)).toBe(text))
+])('shortens %i to %s', (count, text) => expect(formatCount(count)).toBe(text))
 
-async function open(query: string) {
+async function openPage(query: string) {
   const { host } = mountPage(VideoPlayerPage, `/pages/video/video-player${query}`)
   await vi.waitFor(() => expect(host.querySelector('video')).not.toBeNull())
   return host
@@ -26,23 +26,23 @@ test.each([
   ['?aspectRatio=9%3', 1],
   ['', 1],
 ])('"%s" shows %i video(s)', async (query, count) => {
-  expect((await open(query)).querySelectorAll('video')).toHaveLength(count)
+  expect((await openPage(query)).querySelectorAll('video')).toHaveLength(count)
 })
 
-test('a like can be taken back', async () => {
-  const like = (await open('')).querySelector<HTMLElement>('[aria-label="点赞"]')!
+test('a second tap removes the like', async () => {
+  const likeButton = (await openPage('')).querySelector<HTMLElement>('[aria-label="点赞"]')!
   for (const [toast, count] of [
     ['点赞成功', '1110'],
     ['已取消点赞', '1109'],
   ]) {
-    like.click()
+    likeButton.click()
     expect(overlays.toast?.title).toBe(toast)
-    await vi.waitFor(() => expect(like.textContent).toBe(count))
+    await vi.waitFor(() => expect(likeButton.textContent).toBe(count))
   }
 })
 
-test('"重试" takes the error away and leaves the video alone', async () => {
-  const host = await open('')
+test('"重试" hides the error and does not reload the video', async () => {
+  const host = await openPage('')
   const video = host.querySelector('video')!
   const load = vi.spyOn(video, 'load')
   await vi.waitFor(() => {

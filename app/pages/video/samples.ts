@@ -1,6 +1,6 @@
 import { settings } from '../../settings'
 
-/** What a viewer can do with a video. */
+/** The numbers of likes, collections and comments of a video, and whether this user has liked or collected it. */
 export interface Reactions {
   isLiked: boolean
   isCollected: boolean
@@ -24,10 +24,10 @@ export interface RecommendedVideo {
   title: string
   author: string
   cover: string
-  /** m:ss */
+  /** Minutes and seconds, such as "3:25". */
   duration: string
   views: number
-  /** YYYY-MM-DD HH:mm */
+  /** Local time, such as "2024-08-25 14:30". */
   publishTime: string
 }
 

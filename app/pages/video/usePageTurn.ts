@@ -1,25 +1,28 @@
 import { computed, ref } from 'vue'
 import { createRepeatGuard } from '../../composables/repeat-guard'
 
-/** ms */
+/** Milliseconds that the animation to the next item takes. */
 const TURN_MS = 300
-/** Share of the screen. */
+/** Part of the screen height that a slow swipe must cover to reach the next item. */
 const MIN_SWIPE_SHARE = 0.2
-/** px per ms */
+/** Speed in px per millisecond at which a short swipe is enough to reach the next item. */
 const MIN_FLICK_SPEED = 0.4
 
-/** Pages as high as the screen that a finger, or a mouse wheel, turns up and down. */
+/**
+ * Shows one of several items that each fill the screen. The user reaches the next or previous item with a swipe or the
+ * mouse wheel. Then `onTurn` is called with its index.
+ */
 export function useVerticalPager(count: number, onTurn: (index: number) => void) {
   const index = ref(0)
-  /** px that the finger has moved the page. */
+  /** Distance in px by which the finger has moved the current item. */
   const pullDistance = ref(0)
   let touchStart: { y: number; at: number } | null = null
 
-  const hasPage = (page: number) => page >= 0 && page < count
-  function turnTo(page: number) {
-    if (!hasPage(page)) return
-    index.value = page
-    onTurn(page)
+  const hasItem = (itemIndex: number) => itemIndex >= 0 && itemIndex < count
+  function showItem(itemIndex: number) {
+    if (!hasItem(itemIndex)) return
+    index.value = itemIndex
+    onTurn(itemIndex)
   }
 
   function startSwipe({ touches }: TouchEvent) {
@@ -28,20 +31,20 @@ export function useVerticalPager(count: number, onTurn: (index: number) => void)
   function continueSwipe({ touches }: TouchEvent) {
     if (!touchStart) return
     const distance = touches[0].clientY - touchStart.y
-    // Beyond the first and the last page it goes hard.
-    pullDistance.value = hasPage(index.value - Math.sign(distance)) ? distance : distance / 4
+    // Before the first and after the last item, the content follows the finger only a little.
+    pullDistance.value = hasItem(index.value - Math.sign(distance)) ? distance : distance / 4
   }
   function endSwipe() {
     if (!touchStart) return
     const speed = Math.abs(pullDistance.value) / Math.max(1, Date.now() - touchStart.at)
     const shouldTurn = Math.abs(pullDistance.value) > innerHeight * MIN_SWIPE_SHARE || speed > MIN_FLICK_SPEED
-    if (shouldTurn) turnTo(index.value - Math.sign(pullDistance.value))
+    if (shouldTurn) showItem(index.value - Math.sign(pullDistance.value))
     touchStart = null
     pullDistance.value = 0
   }
 
   const guard = createRepeatGuard(TURN_MS * 2)
-  const turnByWheel = ({ deltaY }: WheelEvent) => void (guard.acceptTap() && turnTo(index.value + Math.sign(deltaY)))
+  const turnByWheel = ({ deltaY }: WheelEvent) => void (guard.acceptTap() && showItem(index.value + Math.sign(deltaY)))
 
   return {
     index,

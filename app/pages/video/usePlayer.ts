@@ -3,7 +3,10 @@ import { showToast } from '../../shell/overlays'
 
 const ICON_MS = 3000
 
-/** Whether the video in front loads, plays or has failed. The pages beside it are quiet. */
+/**
+ * Plays one of the videos on a page, and returns whether it is loading, is playing or has failed. Events of the other
+ * videos are ignored.
+ */
 export function usePlayer() {
   const isLoading = ref(false)
   const hasError = ref(false)
@@ -14,7 +17,7 @@ export function usePlayer() {
   let iconTimer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(iconTimer))
 
-  /** The video stays as it is: only what the page says of it starts anew. */
+  /** Resets the displayed state, for example to hide an error message. The video itself continues. */
   function initVideo() {
     isLoading.value = hasError.value = isPlaying.value = showPlayIcon.value = false
   }
@@ -25,9 +28,9 @@ export function usePlayer() {
     const video = videoContext
     video?.play().catch(({ name }: DOMException) => {
       if (video !== videoContext) return
-      // Some phones play nothing before the first tap.
+      // Some phones only play a video after a tap, so show the play button.
       if (name === 'NotAllowedError') showPlayIcon.value = true
-      // It failed while another video was in front.
+      // The video failed while another one was selected. Its `error` event was ignored then.
       else if (name === 'NotSupportedError' && !hasError.value) eventHandlers.error(video)
     })
   }
@@ -40,7 +43,7 @@ export function usePlayer() {
     iconTimer = setTimeout(() => (showPlayIcon.value = false), ICON_MS)
   }
 
-  /** Brings the video with this element id to the front and plays it. */
+  /** Selects the video with this element id and plays it. Pauses the previous one. */
   async function startVideo(id: string) {
     pause()
     videoContext = null
@@ -74,7 +77,7 @@ export function usePlayer() {
   function handleVideoEvent({ type, target }: Event) {
     if (target === videoContext) eventHandlers[type](videoContext!)
   }
-  /** To be bound to every video of the page. */
+  /** Event listeners for all videos of the page. */
   const videoEvents = Object.fromEntries(Object.keys(eventHandlers).map((name) => [name, handleVideoEvent]))
 
   return {

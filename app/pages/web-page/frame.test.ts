@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findTarget, findPostedTitle } from './frame'
+import { findLinkTarget, findPostedTitle } from './frame'
 
 test.each([
   [
@@ -21,10 +21,18 @@ test.each([
   ['https://', null],
   ['%E4%BD', null],
   ['', null],
-])('%s', (url, target) => expect(findTarget(url)).toEqual(target))
+])('finds out how to open "%s"', (url, target) => expect(findLinkTarget(url)).toEqual(target))
 
-test('only a message about a title sets one, and the last one counts', () => {
-  const title = (text: unknown) => ({ __type: 'title', title: text })
-  expect(findPostedTitle([title('一'), { title: '二' }, title('三'), title(''), null])).toBe('三')
+test('returns the last title and ignores other messages', () => {
+  const createTitleMessage = (text: unknown) => ({ __type: 'title', title: text })
+  expect(
+    findPostedTitle([
+      createTitleMessage('一'),
+      { title: '二' },
+      createTitleMessage('三'),
+      createTitleMessage(''),
+      null,
+    ]),
+  ).toBe('三')
   expect(findPostedTitle('标题')).toBe('')
 })

@@ -1,16 +1,18 @@
 import { HOME_PAGE } from '../../first-pages'
 import { serviceHost } from '../../settings'
 
-/** What a page from outside may do: nothing that reaches the app around it. */
+/** Permissions for the page in the iframe. None of them gives it access to the app. */
 const SANDBOX_PERMISSIONS = 'allow-scripts allow-forms allow-downloads allow-popups allow-popups-to-escape-sandbox'
 
 const APP_PAGE_PATH = /^\/pages[A-Z]?\//
-/** In a package the app's pages do not come from the service. */
+/**
+ * Origins of the app's own pages. In the packaged app, the pages are loaded from the phone and not from `serviceHost`.
+ */
 const APP_ORIGINS = [location.origin, new URL(serviceHost).origin]
 
 type Target = { page: string } | { address: string; sandbox: string; isForeign: boolean }
 
-/** Null where the address is none. Phones of 2023 have no `URL.canParse`. */
+/** Parses an address. Returns null if it is invalid. Phones from 2023 don't have `URL.canParse`. */
 function parseUrl(url: string): URL | null {
   try {
     return new URL(url, serviceHost)
@@ -20,17 +22,17 @@ function parseUrl(url: string): URL | null {
 }
 
 /**
- * How to show an address that anybody may have given: as a page of the app, or in a frame. Null when it is neither that
- * nor http or https.
+ * Decides how an address from any source is opened: as a page of the app, or in an iframe. Returns null if it is not
+ * allowed, because it is neither a page of the app nor an http or https address.
  */
-export function findTarget(url = ''): Target | null {
+export function findLinkTarget(url = ''): Target | null {
   const target = /^(https?:\/)?\//i.test(url) && parseUrl(url)
   if (!target) return null
   const { origin, href, pathname, search } = target
   const isForeign = !APP_ORIGINS.includes(origin)
   if (!isForeign && pathname === '/') return { page: HOME_PAGE }
   if (!isForeign && APP_PAGE_PATH.test(pathname)) return { page: pathname + search }
-  // A frame with a page from the app's own host could reach out of its sandbox if it had that right as well.
+  // With `allow-same-origin`, a page from the app's own host could access the app and remove its own sandbox.
   return {
     address: href,
     isForeign,
@@ -38,7 +40,7 @@ export function findTarget(url = ''): Target | null {
   }
 }
 
-/** The title in what a page has posted, alone or in a list; the last one counts. */
+/** Returns the title that the page in the iframe has sent, or "". If it has sent a list, the last title counts. */
 export function findPostedTitle(postedData: unknown): string {
   const titles = [postedData].flat().map((message) => {
     const { __type, title } = Object(message) as { __type?: unknown; title?: unknown }

@@ -3,10 +3,13 @@ import { isConnected } from '../../shell/network'
 
 const STEP_MS = 300
 const MAX_WHILE_LOADING = 85
-/** ms after which a page that has not come counts as failed. */
+/** Milliseconds after which a page that has not loaded counts as failed. */
 const LOADING_TIMEOUT = 30_000
 
-/** How far a page seems to have loaded: a browser does not tell. */
+/**
+ * Returns how much of a page has loaded, in percent. The numbers are simulated, because browsers don't report them for
+ * an iframe.
+ */
 export function useLoadingProgress() {
   const progress = ref(0)
   const isLoading = ref(true)
