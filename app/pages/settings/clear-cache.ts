@@ -43,7 +43,8 @@ const KEPT_KEY_PARTS = [
 
 /**
  * Deletes everything that a user has written, photographed and chatted on this phone, and clears the cache. Called
- * after the user has deleted the account. The data of other users stays.
+ * after the user has deleted the account. The data of other users stays, except for their lists of alarms. These don't
+ * contain a user id, so they are deleted for everybody.
  */
 export async function deleteUserData(id: string | number): Promise<void> {
   const userKeyPattern = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$|^messageQueue_`)
