@@ -34,7 +34,7 @@ function toNumber(value: unknown): number | null {
   return Number.isFinite(number) ? number : null
 }
 const getValues = ({ data }: GrowthSeries) => (data ?? []).map(toNumber)
-const isPresent = (value: number | null): value is number => value !== null
+const isNumber = (value: number | null): value is number => value !== null
 /** Adds numbers without the small errors of binary fractions, so that 0.1 + 0.2 is 0.3. */
 const calculateSum = (values: number[]) => Number(values.reduce((sum, value) => sum + value, 0).toPrecision(12))
 
@@ -131,7 +131,7 @@ function addChartOptions(chart: GrowthChartOption, unit: PeriodUnit, date: Date)
  */
 function calculateAverage(series: GrowthSeries, isMeasure?: boolean): number {
   const valuesWithCount = getValues(series).flatMap((value, index) =>
-    isPresent(value) ? { value, count: series.counts?.[index] ?? 1 } : [],
+    isNumber(value) ? { value, count: series.counts?.[index] ?? 1 } : [],
   )
   // Each value in the chart is the sum of its records. For measurements such as weights, it is their average.
   const sum = calculateSum(valuesWithCount.map(({ value, count }) => (isMeasure ? value * count : value)))
@@ -145,7 +145,7 @@ function calculateAverage(series: GrowthSeries, isMeasure?: boolean): number {
 function formatSingleTime(series: GrowthSeries[], labels: string[]): string {
   const valuePositions = series.flatMap((singleSeries) =>
     getValues(singleSeries).flatMap((value, index) =>
-      isPresent(value) ? { index, count: singleSeries.counts?.[index] } : [],
+      isNumber(value) ? { index, count: singleSeries.counts?.[index] } : [],
     ),
   )
   if (new Set(valuePositions.map(({ index }) => index)).size !== 1) return ''
@@ -156,7 +156,7 @@ function formatSingleTime(series: GrowthSeries[], labels: string[]): string {
 /** Adds the missing options and texts to a chart from the backend. `date` is in the period of the chart. */
 export function toGrowthChart(chart: GrowthChartOption, unit: PeriodUnit, date: Date): GrowthChart {
   const { series = [], isMeasure } = chart
-  const values = series.flatMap((singleSeries) => getValues(singleSeries).filter(isPresent))
+  const values = series.flatMap((singleSeries) => getValues(singleSeries).filter(isNumber))
   return {
     name: chart.title?.text || chart.label || '属性',
     mainValue: `${(isMeasure ? values.at(-1) : calculateSum(values)) ?? 0}`,
@@ -164,7 +164,7 @@ export function toGrowthChart(chart: GrowthChartOption, unit: PeriodUnit, date: 
     // For a single day, the text contains no time, because the labels are four hours apart.
     singleTimeText: formatSingleTime(series, unit === 'day' ? [] : getAxisLabels(unit, date)),
     averages: series
-      .filter((singleSeries) => getValues(singleSeries).some(isPresent))
+      .filter((singleSeries) => getValues(singleSeries).some(isNumber))
       .slice(0, MAX_AVERAGES)
       .map((singleSeries) => ({
         text: `平均${singleSeries.name ?? '数据'}:${calculateAverage(singleSeries, isMeasure).toFixed(1)}`,

@@ -69,8 +69,8 @@ export function upgradeDraft(
 }
 
 /**
- * Whether the form shows photos and videos. A new record of a weight has none, even if the user added some before
- * selecting that type.
+ * Whether photos and videos are saved with the record. A new record of a weight has none, even if the user added some
+ * before selecting that type.
  */
 export const canHaveMedia = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
 
@@ -105,8 +105,8 @@ function toRecordValues(storedRecord: GrowthRecord, types: BehaviorType[]): Reco
 }
 
 /**
- * Merges the user's changes into the newest version of a list. Items that the user has added or removed stay so, and so
- * do those that others have added or removed. `knownUrls` are the addresses in the list before the user's changes.
+ * Merges the user's changes into the newest version of a list: adds the items that the user has added, and leaves out
+ * those that the user has removed. `knownUrls` are the addresses in the list before the user's changes.
  */
 function mergeLists<Item>(
   newestList: Item[],

@@ -9,7 +9,8 @@ import { cacheImage } from '../../services/image-cache'
 import { isLoggedIn } from '../../services/session'
 
 /**
- * Returns a number for sorting. Favourites come first, and of those and the others the spaces with readings come first.
+ * Returns a number for sorting. Favourites come before other spaces. Within both groups, spaces with readings come
+ * first.
  */
 const getSortRank = (space: SpaceRecord) => (isFavorite(space) ? 0 : 2) + (space.topicProp?.length ? 0 : 1)
 const sortSpaces = (spaces: SpaceRecord[]) => [...spaces].sort((a, b) => getSortRank(a) - getSortRank(b))

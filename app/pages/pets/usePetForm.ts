@@ -38,7 +38,7 @@ export function usePetForm(
     dependsOn: categoryId,
     cache: createResponseCache(() => `pet_form_${categoryId()}`),
   })
-  // Without this first call, `useRecord` would not load them when the category changes.
+  // Loads the definitions. Without this first call, `useRecord` would not load them when the category changes either.
   void definitions.refresh()
 
   const getEnteredValues = () => serialiseFields(fields.value) ?? {}

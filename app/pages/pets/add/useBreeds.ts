@@ -94,7 +94,7 @@ export function useBreedList(draft: PetDraft, spaceTemplateId?: number) {
   }
   watch(keyword, () => collapsedCategories.clear())
   function selectBreed(category: CategoryRecord, breed: VarietyRecord) {
-    // The entered values belong to the fields of the previous category.
+    // Clears the additional fields, because another category has other ones.
     if (category.id !== draft.category?.id) draft.answers = null
     Object.assign(draft, { category, breed })
     openCategories.add(category.id)

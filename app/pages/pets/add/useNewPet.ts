@@ -70,7 +70,7 @@ export function usePetCreation(
    * Creates the pet and shows a dialog with the result. Returns whether the pet was created. `buildPet` is called after
    * the photo was uploaded, because the pet contains its address.
    */
-  async function addPet(buildPet: () => Omit<NewPet, 'spaceId'>): Promise<boolean> {
+  async function createPetAndShowResult(buildPet: () => Omit<NewPet, 'spaceId'>): Promise<boolean> {
     const endLoading = showLoading('正在创建...')
     try {
       const createdPet = await createPetInSpace(buildPet)
@@ -97,5 +97,5 @@ export function usePetCreation(
       endLoading()
     }
   }
-  return { addPet }
+  return { createPetAndShowResult }
 }

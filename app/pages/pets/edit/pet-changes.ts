@@ -46,7 +46,7 @@ export const getEditableFields = ({ photo: _, answers: __, known: ___, ...fields
 /** Updates the form with the newest record of a pet. Fields that the user has changed keep the user's values. */
 export function mergeNewestPet(pet: PetChanges, record: PetRecord): void {
   const { name, catatoryId, varietyId, avatar, feature } = record
-  // With this type, TypeScript reports a missing field. It would be saved as empty.
+  // The type makes sure that no field is forgotten here. A missing field would be saved as empty.
   const newestFields: EditableFields = {
     name,
     catatoryId,

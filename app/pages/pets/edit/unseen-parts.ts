@@ -2,7 +2,7 @@ import type { PetRecord } from '../../../data/pets/pet'
 import { formatDate, parseTime } from '../../../data/general/time-labels'
 
 /** Converts a stored date into the form YYYY-MM-DD. Returns undefined for an invalid date. */
-const toDay = (date: string | undefined) => (parseTime(date) ? formatDate(date) : undefined)
+const toDayText = (date: string | undefined) => (parseTime(date) ? formatDate(date) : undefined)
 
 /**
  * Returns the fields of a pet that the form doesn't show. They must be sent with every change, because the backend
@@ -10,12 +10,12 @@ const toDay = (date: string | undefined) => (parseTime(date) ? formatDate(date) 
  */
 export function getHiddenFields(pet: PetRecord, categoryName = ''): Partial<PetRecord> {
   const { sex, weight, isNeutered, foodBrand, creator } = pet
-  const commonFields = { sex: sex || undefined, birthday: toDay(pet.birthday), weight: Number(weight) || undefined }
+  const commonFields = { sex: sex || undefined, birthday: toDayText(pet.birthday), weight: Number(weight) || undefined }
   if (!/[猫狗]/.test(categoryName)) return commonFields
   return {
     ...commonFields,
     isNeutered: isNeutered ?? undefined,
-    neuteredDate: isNeutered === 1 ? toDay(pet.neuteredDate) : undefined,
+    neuteredDate: isNeutered === 1 ? toDayText(pet.neuteredDate) : undefined,
     foodBrand: foodBrand?.trim() || undefined,
     creator: creator ? String(creator).trim() : undefined,
   }

@@ -44,7 +44,7 @@ export function useBreedChoice(pet: Readonly<Ref<PetRecord | null>>, changes: Pe
       return [...breeds.value, { id, name }].find((breed) => breed.id === changes.varietyId)
     }),
     chooseCategory(id: number) {
-      // Each category has its own breeds and additional fields.
+      // Clears the breed and the additional fields, because another category has other ones.
       if (id !== changes.catatoryId) Object.assign(changes, { catatoryId: id, varietyId: 0, answers: null })
     },
     chooseBreed: (id: number) => void (changes.varietyId = id),
