@@ -10,28 +10,30 @@ import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 
-/** A success stands this long before it goes on. */
+/** Time for the user to read a success message before the next step. */
 const TOAST_DURATION_MS = 1500
 
-/** Finds a pet its space: one of the user's own that suit it, or a new one. */
+/** Adds a pet to one of the user's spaces for its category, or to a new space. */
 export function useSpaceForPet() {
   const page = usePage()!
   const { petId, categoryId } = page.query
   const chosenSpaceId = ref<number | null>(null)
-  /** The dialog for a new space's name is open. */
+  /** Whether the dialog for the name of a new space is open. */
   const isNaming = ref(false)
 
   const spaces = useRecord(
     async () => {
       const reply = await listSpaces({ pageNo: 1, pageSize: 100, catatoryId: Number(categoryId) })
-      // A pet cannot move in with somebody else.
+      // A pet can't be added to a space of another user.
       return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isInvited(space)) }
     },
     { cache: createResponseCache(`spaces_for_${categoryId}`) },
   )
 
-  /** One deed at a time, also through the moments in which the user reads what came of it. */
-  const { run: runAlone } = oneAtATime((deed: () => Promise<void>) => deed())
+  /**
+   * Runs an operation unless another one is running. It isn't finished before the user has read the success message.
+   */
+  const { run: runAlone } = oneAtATime((operation: () => Promise<void>) => operation())
 
   async function bindPet() {
     const texts = { loading: '绑定中...', failed: '绑定失败', refused: '绑定操作失败' }
@@ -40,28 +42,28 @@ export function useSpaceForPet() {
     await closePage(page, TOAST_DURATION_MS)
   }
 
-  /** A template saves work, but a space can do without. */
+  /** Returns the id of the first template for the category, or null. A space can be created without a template. */
   const findFirstTemplateId = () =>
     listSpaceTemplates(categoryId).then(
       (reply) => (hasSucceeded(reply) && reply.data?.[0]?.id) || null,
       () => null,
     )
 
-  async function createRecordWithTemplate(name: string) {
+  async function createSpaceFromTemplate(name: string) {
     const spaceTemplateId = await findFirstTemplateId()
     const reply = await createRecord({ name, catatoryId: Number(categoryId), spaceTemplateId })
     if (hasSucceeded(reply)) chosenSpaceId.value = reply.data!
     return reply
   }
 
-  async function createAndBind(name: string) {
-    if (!(await sendOrShowError(() => createRecordWithTemplate(name), { loading: '创建中...', failed: '创建失败' })))
+  async function createSpaceAndBindPet(name: string) {
+    if (!(await sendOrShowError(() => createSpaceFromTemplate(name), { loading: '创建中...', failed: '创建失败' })))
       return
     isNaming.value = false
     showToast({ title: '创建成功，正在绑定...', icon: 'success', duration: TOAST_DURATION_MS })
-    await new Promise((read) => setTimeout(read, TOAST_DURATION_MS))
+    await new Promise((resolve) => setTimeout(resolve, TOAST_DURATION_MS))
     await bindPet()
-    // If the pet could not move in, the new space stands there to be chosen.
+    // If the pet could not be added, the user can select the new space in the list and try again.
     if (!page.isClosed) void spaces.refresh()
   }
 
@@ -69,7 +71,7 @@ export function useSpaceForPet() {
     spaces,
     chosenSpaceId,
     isNaming,
-    createSpace: (name: string) => runAlone(() => createAndBind(name)),
+    createSpace: (name: string) => runAlone(() => createSpaceAndBindPet(name)),
     confirmBind: () => (chosenSpaceId.value ? runAlone(bindPet) : showToast({ title: '请选择一个空间' })),
   }
 }

@@ -12,23 +12,26 @@ import { usePage } from '../../shell/page'
 import { navigateTo } from '../../shell/page-stack'
 import type { Space } from './useSpace'
 
-/** One sheet at a time: the lists of what lives in the space, and of what could move in. */
+/**
+ * Name of the open sheet. "pets" and "devices" list what is in the space, the others list what can be added. "" means
+ * that no sheet is open.
+ */
 export type SheetName = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
 
-/** Who and what lives in the space, and how that changes. */
+/** Adds pets and devices to a space and removes them. Also holds the name of the sheet in which the user does that. */
 export function useBindings(space: Space) {
   const askUser = useAskUser()
   const { run } = useOperations()
   const sheet = ref<SheetName>('')
   const bindableDevices = useRecord(() => listDevicesForBinding(space.id), { failed: '获取设备列表失败' })
 
-  /** Opens a list of what could move in. */
+  /** Opens the sheet with the pets or devices that can be added to the space. */
   function openBindingSheet(sheetName: 'newPet' | 'newDevice'): void {
     sheet.value = space.id ? sheetName : ''
     if (!space.id) showToast({ title: '空间信息加载中，请稍后' })
   }
 
-  // Whoever has tapped "添加设备" at home need not do so again.
+  // The user has tapped "添加设备" (add device) on the home tab. Opens the sheet as soon as the space is loaded.
   if (usePage()!.query.sheet === 'newDevice') {
     watch(
       () => space.deviceCount === 0,

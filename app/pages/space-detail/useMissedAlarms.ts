@@ -9,6 +9,7 @@ import { NEWS, type PageNotices } from './cards/usePageNotices'
 import type { DeviceLink } from './device-link/device-link'
 import { isSameAlarm, createNotice, type DeviceNotice } from './device-link/frames'
 
+/** Alarms of devices are system notices. */
 const SYSTEM_NOTICE_TYPE = '1'
 
 interface MissedAlarmsOptions {
@@ -16,17 +17,21 @@ interface MissedAlarmsOptions {
   notices: PageNotices
 }
 
-/** ms that an alarm may take to this page, and the answer by which the two clocks are compared. */
+/**
+ * Largest difference between the times of a notice and of the popup for the same alarm. Both times are inexact, because
+ * messages from the backend take a while to arrive.
+ */
 const MAX_DELAY_MS = 60_000
 const RETRY_INTERVAL_MS = 10_000
 
 /**
- * Alarms come over a socket that tells only who listens: what was raised while nobody did pops up afterwards, once on
- * each phone, unless its user has read it in the notice centre.
+ * Shows alarms that devices have sent while the space page was not connected to them. They are loaded from the notice
+ * centre. Each alarm pops up once on each phone, unless the user has already read it in the notice centre.
  */
 export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
   let mayHaveMissedAlarms = true
 
+  /** Converts a notice into an alarm. Returns null if it isn't about an event of a device in this space. */
   function toAlarm({ deed = '' }: NoticeRecord): DeviceNotice | null {
     const [deviceId, eventId] = deed.split(' ')
     const device = link.findDevice(deviceId)
@@ -36,18 +41,23 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
       : null
   }
 
-  /** Such an alarm has popped up on this phone since. What lies in the future a wrong clock has written. */
+  /**
+   * Whether an alarm has already popped up on this phone. Popups with a time in the future are ignored, because the
+   * phone's clock was wrong when they were stored.
+   */
   const wasShown = (alarm: DeviceNotice, time: number) =>
     notices.messageQueue.value.some(
-      (one) => isSameAlarm(one, alarm) && one.timestamp >= time - MAX_DELAY_MS && one.timestamp <= Date.now(),
+      (message) =>
+        isSameAlarm(message, alarm) && message.timestamp >= time - MAX_DELAY_MS && message.timestamp <= Date.now(),
     )
 
-  /** A device that is back is not missed any more. */
-  const isOutdated = ({ deviceName, eventId }: DeviceNotice) =>
-    eventId === 'device_offline' && !link.devices.value.some((one) => one.name === deviceName && !isOnline(one))
-  watch(link.devices, () => notices.dismissPopups(isOutdated))
+  /** Whether an alarm says that a device is offline although it is online again. */
+  const isAlarmOutdated = ({ deviceName, eventId }: DeviceNotice) =>
+    eventId === 'device_offline' &&
+    !link.devices.value.some((device) => device.name === deviceName && !isOnline(device))
+  watch(link.devices, () => notices.dismissPopups(isAlarmOutdated))
 
-  /** What an alarm is called, and how grave it is, only the devices can say. */
+  /** Whether the devices and their thing models are loaded. These contain the name and the severity of each alarm. */
   const areDevicesReady = () => link.devices.value.length > 0 && !link.hasUnknownModels.value
 
   async function showMissedAlarms() {
@@ -62,7 +72,7 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
         const age = now - Number(parseTime(notice.createTime))
         const time = Date.now() - age
         const alarm = !notice.readStatus && age < NEWS && toAlarm(notice)
-        if (alarm && !isOutdated(alarm) && !wasShown(alarm, time)) notices.showMessagePopup(alarm, time)
+        if (alarm && !isAlarmOutdated(alarm) && !wasShown(alarm, time)) notices.showMessagePopup(alarm, time)
       }
     } catch (failure) {
       mayHaveMissedAlarms = true
@@ -76,6 +86,6 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
     void showMissedAlarms()
   })
   watch(areDevicesReady, () => void (link.connectionCount.value && showMissedAlarms()))
-  // After a lost answer, and where no socket gets through.
+  // Tries again after an error. Also needed in networks that block websockets.
   useIntervalWhileShown(RETRY_INTERVAL_MS, showMissedAlarms)
 }

@@ -1,16 +1,18 @@
 import { ref } from 'vue'
 import { onPageScroll, usePageElement } from '../../shell/page'
 
-/** px that the page follows the finger, which moves twice as far. */
+/** The page must be pulled down by at least this distance in px to show the pets. The finger moves twice as far. */
 const MIN_PULL = 40
+/** The page can't be pulled further than this distance in px. */
 const MAX_PULL = 80
 
-/** Pulling the page down shows the pets of the space, any scroll hides them. It loads nothing. */
+/** Shows the pets of the space when the user pulls the page down, and hides them when the user scrolls. */
 export function usePetsStrip() {
   const isStripOpen = ref(false)
-  /** px */
+  /** Distance in px by which the page is pulled down at the moment. */
   const pulled = ref(0)
   const pageElement = usePageElement()
+  /** Vertical position at which the touch started, or null if the page was not at its top. */
   let startY: number | null = null
 
   function startPull({ touches }: TouchEvent): void {
@@ -21,7 +23,7 @@ export function usePetsStrip() {
     if (startY === null) return
     const distance = touches[0].clientY - startY
     pulled.value = Math.min(Math.max(0, distance / 2), MAX_PULL)
-    // A page that fits the screen does not scroll.
+    // A page that fits the screen doesn't scroll, so an upward movement must hide the pets too.
     if (distance < -10) isStripOpen.value = false
   }
 

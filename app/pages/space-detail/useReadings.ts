@@ -4,12 +4,18 @@ import { getSpaceReadings, type SpaceReading } from '../../data/spaces/space'
 import type { DeviceLink } from './device-link/device-link'
 import type { Space } from './useSpace'
 
-/** The readings beside the space's picture. Its record tells which there are, the devices keep them up to date. */
+/**
+ * Returns the readings that are shown next to the picture of a space. The record of the space says which readings there
+ * are. The devices provide the latest values.
+ */
 export function useReadings(space: Space, getLink: () => DeviceLink) {
-  /** Not every record says which device a reading comes from. */
+  /**
+   * Finds the device from which a reading comes. If the record doesn't say that, uses a device that has reported such a
+   * value, preferably one that is online.
+   */
   function findSourceDevice({ deviceId, property }: SpaceReading): DeviceRecord | undefined {
     const { devices, findDevice, latest } = getLink()
-    const devicesWithValue = devices.value.filter((one) => latest(one.id, property) !== undefined)
+    const devicesWithValue = devices.value.filter((device) => latest(device.id, property) !== undefined)
     return deviceId ? findDevice(deviceId) : (devicesWithValue.find(isOnline) ?? devicesWithValue[0])
   }
   const recordedReadings = computed(() => getSpaceReadings(space.info))

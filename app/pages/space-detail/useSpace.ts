@@ -8,10 +8,10 @@ import { getSpace, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import type { ApiResponse } from '../../services/reply'
 import { createResponseCacheByKey, createResponseCache, type ResponseCache } from '../../services/response-cache'
 
-/** Milliseconds until the page has what another phone changed: a device may have moved to other animals. */
+/** The page loads its data again at this interval, because another phone may move a device to another space. */
 const REFRESH_INTERVAL_MS = 5000
 
-/** What the home tab and this page know of a space is the same. */
+/** Creates a cache for the record of a space. It shares its data with the home tab, so that both show the same. */
 function createSpaceCache(getSpaceId: () => string): ResponseCache {
   const ownCache = createResponseCacheByKey('space', getSpaceId)
   return {
@@ -23,7 +23,10 @@ function createSpaceCache(getSpaceId: () => string): ResponseCache {
   }
 }
 
-/** Any one sign of a guest is enough: what belongs to somebody else is not offered as one's own. */
+/**
+ * Loads the record of a space. `isInvited` becomes true if any source says that the space belongs to another user, so
+ * that the page never offers actions that only the owner may use.
+ */
 async function loadSpace(id: string): Promise<ApiResponse<SpaceRecord>> {
   const { data, ...reply } = await getSpace(id)
   if (!data) return reply
@@ -31,28 +34,30 @@ async function loadSpace(id: string): Promise<ApiResponse<SpaceRecord>> {
   return { ...reply, data: { ...data, isInvited: isRecipient } }
 }
 
-/** What the page knows of its space. A pet's page shows the space in which the pet lives. */
+/** Loads the space that the page shows, with its pets and devices. The page of a pet shows the space of that pet. */
 export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string>) {
   const pet = useRecord(() => (petId ? getPet(petId) : null), { cache: createResponseCache(`pet_${petId}`) })
-  /** Empty while unknown, and for a pet without a home. */
+  /** Id of the space. "" while it is unknown, and for a pet that is in no space. */
   const id = computed(() => (petId ? String(pet.data.value?.spaceId ?? '') : spaceId))
-  const getId = () => id.value
+  const getSpaceId = () => id.value
   const spaceRecord = useRecord(() => (id.value ? loadSpace(id.value) : null), {
-    dependsOn: getId,
-    cache: createSpaceCache(getId),
+    dependsOn: getSpaceId,
+    cache: createSpaceCache(getSpaceId),
   })
   const contents = useRecord<SpaceContents>(
     () => (id.value ? getSpaceContents(id.value, currentContents.value) : null),
     {
-      dependsOn: getId,
-      cache: createSpaceContentsCache(getId),
+      dependsOn: getSpaceId,
+      cache: createSpaceContentsCache(getSpaceId),
     },
   )
-  /** Nothing of the last space once the pet has moved. */
+  /**
+   * The pets and devices of the space, or null while they are loading, for example after the pet has changed spaces.
+   */
   const currentContents = computed((): SpaceContents | null => (contents.isKnown.value ? contents.data.value : null))
 
   const records = [pet, spaceRecord, contents]
-  for (const one of records) useAutoRefresh(() => one)
+  for (const record of records) useAutoRefresh(() => record)
   useIntervalWhileShown(REFRESH_INTERVAL_MS, () => {
     for (const { isGone, isLoading, refresh } of records) if (!isGone.value && !isLoading.value) void refresh()
   })
@@ -61,32 +66,35 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     petId,
     id,
     pet: computed((): Partial<PetRecord> => pet.data.value ?? {}),
-    /** Of a space that is gone the last that was known. */
+    /** The record of the space. If the space was deleted, its last known values. */
     info: computed((lastInfo: Partial<SpaceRecord> = {}): Partial<SpaceRecord> => {
       if (spaceRecord.isGone.value) return lastInfo
       return (spaceRecord.isKnown.value && spaceRecord.data.value) || {}
     }),
     pets: computed(() => currentContents.value?.pets ?? []),
     devices: computed(() => currentContents.value?.devices ?? []),
-    /** The devices are those of the last visit. */
+    /** Whether the devices are those of the last visit, because the backend has not replied yet. */
     areDevicesFromCache: contents.isFromCache,
-    /** Null while unknown: of what was empty at the last visit, the home tab may have heard otherwise. */
+    /**
+     * Number of devices, or null while it is unknown. That includes a cached 0 if the home tab knows about devices that
+     * were added later.
+     */
     deviceCount: computed(() => {
       const count = currentContents.value?.deviceCount ?? null
       return !count && contents.isFromCache.value && spaceRecord.data.value?.deviceCount ? null : count
     }),
     isPetGone: pet.isGone,
-    /** The page's pet lives nowhere. */
+    /** Whether this is the page of a pet that is in no space. */
     isPetWithoutSpace: computed(() => pet.isKnown.value && !id.value),
     isGone: spaceRecord.isGone,
-    /** The backend answered, but not with a space. */
+    /** Whether the backend has replied with an error other than "deleted". */
     isSpaceRefused: computed(
       () => spaceRecord.isRefused.value && !spaceRecord.isGone.value && !spaceRecord.isKnown.value,
     ),
-    /** Something could not be read. */
-    hasLoadError: computed(() => records.some(({ errorMessage: trouble }) => !!trouble.value)),
-    /** Everything anew. True when all of it came. */
-    refresh: async () => (await Promise.all(records.map((one) => one.refresh()))).every(Boolean),
+    /** Whether some of the data could not be loaded. */
+    hasLoadError: computed(() => records.some(({ errorMessage }) => !!errorMessage.value)),
+    /** Loads all data again. Resolves to true if everything was loaded. */
+    refresh: async () => (await Promise.all(records.map((record) => record.refresh()))).every(Boolean),
     refreshContents: contents.refresh,
     changeInfo: spaceRecord.change,
   })

@@ -13,12 +13,13 @@ import type { Space } from './useSpace'
 
 const openPage = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo(fillPath(route, query))
 
-/** What a tap on the page does that touches no device: the mark, and the ways to other pages. */
+/** Returns the actions of the space page that don't control a device, such as opening other pages. */
 export function useSpaceActions(space: Space) {
   const page = usePage()!
   const askUser = useAskUser()
   const { run } = useOperations()
   const showWarning = (message: string) => showToast({ title: message, type: 'warning', simple: true })
+  /** Returns the id of the space. If it isn't known yet, shows a warning and returns undefined. */
   const getSpaceIdOrWarn = (message: string) => space.id || void showWarning(message)
 
   async function changeFavorite(): Promise<void> {
@@ -40,7 +41,7 @@ export function useSpaceActions(space: Space) {
     openPage('/pagesE/share/create-share/create-share', { spaceId })
   }
 
-  /** Gives up a space that somebody else shared; only they can bring it back. */
+  /** Removes a space that another user has shared with this one. Only the owner can share it again. */
   async function deleteSpace(): Promise<void> {
     const hasLeft = await askUser({
       title: '退出空间',
@@ -84,7 +85,7 @@ export function useSpaceActions(space: Space) {
       } else showWarning('暂无设备')
     },
 
-    /** A home for the page's pet. */
+    /** Opens the page on which the user selects or creates a space for the pet. */
     goToCreateSpace() {
       const { id, catatoryId, name } = space.pet
       if (!id || !catatoryId) return showWarning('宠物信息不完整')

@@ -12,16 +12,19 @@ interface SpaceUpdatesOptions {
   closeSheets: () => void
 }
 
-/** ms that the first screen gets for itself. */
+/** Milliseconds until the less important cards are loaded, so that the top of the page appears sooner. */
 const moduleLoadDelay = 1000
 
-/** Follows the devices of the space while somebody sees the page. */
+/**
+ * Keeps the space page up to date. Stays connected to the devices while the page is visible, and loads the data again
+ * when the network is back or another page has changed the space.
+ */
 export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOptions) {
   const isNetworkConnected = ref(true)
   const showSecondaryModules = ref(false)
 
-  watch([() => space.devices, () => space.areDevicesFromCache], ([devices, areRemembered]) => {
-    void link.takeDevices(devices, areRemembered)
+  watch([() => space.devices, () => space.areDevicesFromCache], ([devices, areFromCache]) => {
+    void link.takeDevices(devices, areFromCache)
   })
 
   function handleNetworkStatus({ connected }: { connected: boolean }): void {
@@ -32,7 +35,7 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
     void withoutOfflineToasts(space.refresh)
   }
 
-  /** Somebody changed what lives in a space. Every open page hears it. */
+  /** Loads the data again after another page has changed the pets or devices of this space. */
   async function handleReloadRequest({ spaceId }: { spaceId?: string | number }): Promise<void> {
     if (!spaceId || String(spaceId) !== space.id) return
     closeSheets()

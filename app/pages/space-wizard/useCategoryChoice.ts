@@ -12,7 +12,7 @@ const KINDS: { key: SpaceKind; label: string }[] = [
   { key: 2, label: '植物' },
 ]
 
-/** For a category without a picture. The first word that occurs counts: a chinchilla is no cat. */
+/** Emojis for categories without a picture. The first match counts, so 龙猫 (chinchilla) comes before 猫 (cat). */
 const SYMBOLS = [
   ['龙猫', '🐭'],
   ['猫', '🐱'],
@@ -26,13 +26,13 @@ const SYMBOLS = [
 export const getCategorySymbol = (category: string): string =>
   SYMBOLS.find(([word]) => category.includes(word))?.[1] ?? '🏠'
 
-/** For which animals or plants the space is made. */
+/** Lets the user select the category of pets or plants for a space. */
 export function useCategoryChoice() {
   const kinds = shallowRef(KINDS)
   const kind = ref<SpaceKind>(1)
   const category = shallowRef<CategoryRecord | null>(null)
 
-  /** They hardly ever change, so each kind is asked for once. */
+  /** Categories that are already loaded, by kind. They hardly ever change, so they are requested only once. */
   const cachedReplies = new Map<SpaceKind, ApiResponse<PageResult<CategoryRecord>>>()
   async function listCategories() {
     const type = kind.value
@@ -46,10 +46,10 @@ export function useCategoryChoice() {
     failed: '加载分类失败',
   })
 
-  /** One that the page was opened for is chosen as soon as it is listed, unless the user was quicker. */
+  /** Id of the category that is selected as soon as the list is loaded, unless the user has already selected one. */
   const preselectedId = ref<number>()
   watch([categories.data, preselectedId], ([page, id]) => {
-    category.value ??= page?.list?.find((one) => one.id === id) ?? null
+    category.value ??= page?.list?.find((record) => record.id === id) ?? null
   })
 
   onLoad(async () => {

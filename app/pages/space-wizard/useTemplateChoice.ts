@@ -3,14 +3,17 @@ import { useRecord } from '../../composables/useRecord'
 import type { CategoryRecord } from '../../data/pets/pet'
 import { listSpaceTemplates } from '../../data/spaces/new-space'
 
-/** What the space is made from. A choice counts only while the category's list has it; a single template needs none. */
+/**
+ * Lets the user select a template for a new space. If the category has only one template, it is selected automatically.
+ */
 export function useTemplateChoice(category: Readonly<Ref<CategoryRecord | null>>) {
   const chosenId = ref<number | null>(null)
   const templates = useRecord(
     async () => (category.value ? listSpaceTemplates(category.value.id) : { code: 0, data: [] }),
     { dependsOn: () => category.value?.id },
   )
-  // From now on each chosen category has its templates fetched, while the user still types the name.
+  // After this first call, the templates load whenever the category changes. So they are there before the user needs
+  // them.
   void templates.refresh()
   const template = computed(() => {
     const availableTemplates = (templates.isKnown.value && templates.data.value) || []

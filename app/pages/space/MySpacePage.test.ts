@@ -9,7 +9,7 @@ import { mountPage } from '../../testing/mount'
 import MySpacePage from './MySpacePage.vue'
 
 const SPACE = '/app-api/pet/space'
-const space = (id: number, more: Partial<SpaceRecord> = {}) => ({
+const createSpace = (id: number, more: Partial<SpaceRecord> = {}) => ({
   id,
   name: `空间${id}`,
   type: 1,
@@ -25,7 +25,7 @@ const space = (id: number, more: Partial<SpaceRecord> = {}) => ({
   topicProp: [],
   ...more,
 })
-const page = (...list: object[]) => ({ code: 0, data: { list, total: list.length } })
+const createPageReply = (...list: object[]) => ({ code: 0, data: { list, total: list.length } })
 
 beforeEach(() => {
   hideToast()
@@ -36,26 +36,26 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-async function open(answers: Record<string, unknown>) {
+async function openPage(answers: Record<string, unknown>) {
   const calls = stubBackend(answers)
   const { host } = mountPage(MySpacePage)
   await vi.waitFor(() => expect(host.querySelector('.segment')).not.toBeNull())
-  const cards = () => [...host.querySelectorAll('article')].map((card) => card.querySelector('h2')?.textContent)
-  /** A button by its text, or by what a screen reader calls it. */
-  const button = (name: string) =>
+  const getCardNames = () => [...host.querySelectorAll('article')].map((card) => card.querySelector('h2')?.textContent)
+  /** Finds a button by its text or by its label for screen readers. */
+  const findButton = (name: string) =>
     [...host.querySelectorAll('button')].find((one) => (one.ariaLabel ?? one.textContent!.trim()) === name)
-  const tap = async (name: string) => (await vi.waitUntil(() => button(name))).click()
-  const told = (title: string) => vi.waitFor(() => expect(overlays.toast?.title).toBe(title))
-  const sent = (method: string) => calls.filter((call) => call.method === method)
-  return { host, calls, cards, button, tap, told, sent }
+  const tap = async (name: string) => (await vi.waitUntil(() => findButton(name))).click()
+  const waitForToast = (title: string) => vi.waitFor(() => expect(overlays.toast?.title).toBe(title))
+  const getRequests = (method: string) => calls.filter((call) => call.method === method)
+  return { host, calls, getCardNames, findButton, tap, waitForToast, getRequests }
 }
 
-test('each filter shows its spaces', async () => {
-  const { cards, tap } = await open({
-    [`GET ${SPACE}/page`]: page(
-      space(1, { isFavorite: 1 }),
-      space(2, { spaceTemplateId: null }),
-      space(3, { isFavorite: 1, creator: 2, spaceTemplateId: 5, spaceTemplateName: '花园模板' }),
+test('filters the spaces by ownership and template', async () => {
+  const { getCardNames, tap } = await openPage({
+    [`GET ${SPACE}/page`]: createPageReply(
+      createSpace(1, { isFavorite: 1 }),
+      createSpace(2, { spaceTemplateId: null }),
+      createSpace(3, { isFavorite: 1, creator: 2, spaceTemplateId: 5, spaceTemplateName: '花园模板' }),
     ),
   })
   for (const [tab, shown] of [
@@ -65,39 +65,43 @@ test('each filter shows its spaces', async () => {
     ['花园', ['空间3']],
   ] as const) {
     await tap(tab)
-    await vi.waitFor(() => expect(cards()).toEqual(shown))
+    await vi.waitFor(() => expect(getCardNames()).toEqual(shown))
   }
 })
 
-test('a slow answer for another kind changes nothing', async () => {
+test('ignores a late reply for a kind that is no longer selected', async () => {
   let answerPets = (_: unknown) => {}
-  const { cards, tap, calls } = await open({
+  const { getCardNames, tap, calls } = await openPage({
     [`GET ${SPACE}/page`]: ({ query }: RecordedRequest) =>
-      query.catatoryType === '1' ? new Promise((resolve) => (answerPets = resolve)) : page(space(2, { type: 2 })),
+      query.catatoryType === '1'
+        ? new Promise((resolve) => (answerPets = resolve))
+        : createPageReply(createSpace(2, { type: 2 })),
   })
   await tap('萌宠')
   await tap('植物')
-  await vi.waitFor(() => expect(cards()).toEqual(['空间2']))
+  await vi.waitFor(() => expect(getCardNames()).toEqual(['空间2']))
   await tap('植物(1)')
-  answerPets(page(space(1)))
+  answerPets(createPageReply(createSpace(1)))
   await new Promise((done) => setTimeout(done, 50))
-  expect(cards()).toEqual(['空间2'])
+  expect(getCardNames()).toEqual(['空间2'])
   expect(calls.map(({ query }) => query.catatoryType)).toEqual([undefined, '1', '2'])
 })
 
-test('further pages wait until the user gets there', async () => {
-  const many = Array.from({ length: 10 }, (_, i) => space(i + 1))
-  const { cards, tap, calls } = await open({ [`GET ${SPACE}/page`]: { code: 0, data: { list: many, total: 25 } } })
+test('loads the next page only when the user scrolls to it', async () => {
+  const many = Array.from({ length: 10 }, (_, i) => createSpace(i + 1))
+  const { getCardNames, tap, calls } = await openPage({
+    [`GET ${SPACE}/page`]: { code: 0, data: { list: many, total: 25 } },
+  })
   await tap('萌宠')
-  await vi.waitFor(() => expect(cards()).toHaveLength(10))
+  await vi.waitFor(() => expect(getCardNames()).toHaveLength(10))
   await new Promise((done) => setTimeout(done, 50))
   expect(calls.map(({ query }) => query.pageNo)).toEqual(['1', '1'])
 })
 
-test('the star answers at once; quick taps reach the backend one after the other', async () => {
+test('changes the star immediately, and sends quick taps one after the other', async () => {
   const answers: ((reply: unknown) => void)[] = []
-  const { host, told, sent } = await open({
-    [`GET ${SPACE}/page`]: page(space(1)),
+  const { host, waitForToast, getRequests } = await openPage({
+    [`GET ${SPACE}/page`]: createPageReply(createSpace(1)),
     [`POST ${SPACE}/1/favorite`]: () => new Promise((resolve) => answers.push(resolve)),
   })
   const star = host.querySelector<HTMLElement>('article [aria-label="收藏"]')!
@@ -107,39 +111,39 @@ test('the star answers at once; quick taps reach the backend one after the other
   }
   answers[0]({ code: 0 })
   await vi.waitFor(() => expect(answers).toHaveLength(2))
-  expect(sent('POST').map(({ query }) => query.isFavorite)).toEqual(['1', '0'])
+  expect(getRequests('POST').map(({ query }) => query.isFavorite)).toEqual(['1', '0'])
   answers[1]({ code: 400, msg: '空间已被删除' })
-  await told('空间已被删除')
+  await waitForToast('空间已被删除')
   await vi.waitFor(() => expect(star.ariaPressed).toBe('true'))
 })
 
-test('a list that was asked for earlier does not take back a confirmed star, nor a space that is gone', async () => {
+test('ignores outdated stars and deleted spaces in the reply to an earlier request', async () => {
   const answers: Record<string, unknown> = {
-    [`GET ${SPACE}/page`]: page(space(1), space(2)),
+    [`GET ${SPACE}/page`]: createPageReply(createSpace(1), createSpace(2)),
     [`POST ${SPACE}/1/favorite`]: { code: 0 },
-    // Another phone was faster.
+    // Another phone has already deleted the space.
     [`DELETE ${SPACE}/delete`]: { code: 404, msg: '空间不存在或已被删除' },
   }
-  const { host, cards, button, tap, told } = await open(answers)
-  await vi.waitFor(() => expect(cards()).toHaveLength(2))
+  const { host, getCardNames, findButton, tap, waitForToast } = await openPage(answers)
+  await vi.waitFor(() => expect(getCardNames()).toHaveLength(2))
   let answerLate = (_: unknown) => {}
   answers[`GET ${SPACE}/page`] = () => new Promise((resolve) => (answerLate = resolve))
   emit('refreshSpaceList')
   const star = host.querySelector<HTMLElement>('article [aria-label="收藏"]')!
   star.click()
-  await told('已收藏')
+  await waitForToast('已收藏')
   host.querySelectorAll<HTMLElement>('article [aria-label="删除"]')[1].click()
-  await vi.waitFor(() => expect(button('确定')).toBeDefined())
+  await vi.waitFor(() => expect(findButton('确定')).toBeDefined())
   await tap('确定')
-  await told('删除成功')
-  answerLate(page(space(1), space(2)))
-  await told('刷新成功')
-  expect([cards(), star.ariaPressed]).toEqual([['空间1'], 'true'])
+  await waitForToast('删除成功')
+  answerLate(createPageReply(createSpace(1), createSpace(2)))
+  await waitForToast('刷新成功')
+  expect([getCardNames(), star.ariaPressed]).toEqual([['空间1'], 'true'])
 })
 
-test('a new name is checked, saved and shown', async () => {
-  const { host, cards, tap, told, sent } = await open({
-    [`GET ${SPACE}/page`]: page(space(1)),
+test('checks, saves and shows a new name', async () => {
+  const { host, getCardNames, tap, waitForToast, getRequests } = await openPage({
+    [`GET ${SPACE}/page`]: createPageReply(createSpace(1)),
     [`PUT ${SPACE}/update`]: { code: 0 },
   })
   async function rename(name: string) {
@@ -150,55 +154,55 @@ test('a new name is checked, saved and shown', async () => {
     await tap('确认')
   }
   await rename(' 空间1 ')
-  await vi.waitFor(() => expect(cards()).toEqual(['空间1']))
+  await vi.waitFor(() => expect(getCardNames()).toEqual(['空间1']))
   await rename('  ')
-  await told('空间名称不能为空')
-  expect(sent('PUT')).toEqual([])
+  await waitForToast('空间名称不能为空')
+  expect(getRequests('PUT')).toEqual([])
   await tap('取消')
   await rename('大鱼缸')
-  await told('修改成功')
-  await vi.waitFor(() => expect(cards()).toEqual(['大鱼缸']))
-  expect(sent('PUT').map(({ body }) => body)).toEqual([{ id: 1, name: '大鱼缸' }])
+  await waitForToast('修改成功')
+  await vi.waitFor(() => expect(getCardNames()).toEqual(['大鱼缸']))
+  expect(getRequests('PUT').map(({ body }) => body)).toEqual([{ id: 1, name: '大鱼缸' }])
 })
 
-test('a cover that did not get through can be sent again', async () => {
+test('offers to upload a cover again after an error', async () => {
   const canvas = new OffscreenCanvas(2, 2)
   canvas.getContext('2d')
   const picture = await canvas.convertToBlob()
   simulatedPhone.picks = [new File([picture], 'a.png')]
   const url = URL.createObjectURL(picture)
   let answer = (_: unknown) => {}
-  const { host, button, tap, told, sent } = await open({
-    [`GET ${SPACE}/page`]: page(space(1)),
-    // Another phone has renamed it since.
-    [`GET ${SPACE}/get`]: { code: 0, data: space(1, { name: '书房' }) },
+  const { host, findButton, tap, waitForToast, getRequests } = await openPage({
+    [`GET ${SPACE}/page`]: createPageReply(createSpace(1)),
+    // Another phone has renamed the space in the meantime.
+    [`GET ${SPACE}/get`]: { code: 0, data: createSpace(1, { name: '书房' }) },
     'POST /app-api/infra/file/upload': () => new Promise((resolve) => (answer = resolve)),
     [`PUT ${SPACE}/update`]: { code: 0 },
   })
   const cover = () => host.querySelector('article img')!.getAttribute('src')
   await tap('更换封面')
-  await vi.waitFor(() => expect(button('相册')).toBeDefined())
-  expect(button('删除封面')).toBeUndefined()
+  await vi.waitFor(() => expect(findButton('相册')).toBeDefined())
+  expect(findButton('删除封面')).toBeUndefined()
   await tap('相册')
   await vi.waitFor(() => expect(cover()).toMatch(/^blob:/))
-  await vi.waitFor(() => expect(sent('POST')).toHaveLength(1))
+  await vi.waitFor(() => expect(getRequests('POST')).toHaveLength(1))
   answer(new TypeError('no network'))
-  await told('更新失败')
+  await waitForToast('更新失败')
   await vi.waitFor(() => expect(cover()).toBe('/static/cat/2.png'))
   await tap('重新上传')
-  await vi.waitFor(() => expect(sent('POST')).toHaveLength(2))
+  await vi.waitFor(() => expect(getRequests('POST')).toHaveLength(2))
   answer({ code: 0, data: url })
-  await told('封面更新成功')
+  await waitForToast('封面更新成功')
   await vi.waitFor(() => expect(cover()).toBe(url))
-  expect(sent('PUT')[0].body).toEqual({ id: 1, name: '书房', catatoryId: 7, spaceImag: url })
-  expect(button('删除封面')).toBeDefined()
+  expect(getRequests('PUT')[0].body).toEqual({ id: 1, name: '书房', catatoryId: 7, spaceImag: url })
+  expect(findButton('删除封面')).toBeDefined()
 })
 
-test('deleting asks first, stays open when refused, and leaves an emptied filter', async () => {
-  const spaces = [space(1), space(2, { spaceTemplateId: 5, spaceTemplateName: '花园模板' })]
+test('asks before deleting, keeps the question open after an error, and resets a filter without spaces', async () => {
+  const spaces = [createSpace(1), createSpace(2, { spaceTemplateId: 5, spaceTemplateName: '花园模板' })]
   let isAllowed = false
-  const { host, cards, tap, told } = await open({
-    [`GET ${SPACE}/page`]: () => page(...spaces),
+  const { host, getCardNames, tap, waitForToast } = await openPage({
+    [`GET ${SPACE}/page`]: () => createPageReply(...spaces),
     [`DELETE ${SPACE}/delete`]: ({ query }: RecordedRequest) => {
       if (!isAllowed) return { code: 1002, msg: '还有设备在运行' }
       spaces.splice(Number(query.id) - 1, 1)
@@ -206,25 +210,27 @@ test('deleting asks first, stays open when refused, and leaves an emptied filter
     },
   })
   await tap('花园')
-  await vi.waitFor(() => expect(cards()).toEqual(['空间2']))
+  await vi.waitFor(() => expect(getCardNames()).toEqual(['空间2']))
   await tap('删除')
   await tap('确定')
   await vi.waitFor(() => expect(host.textContent).toContain('还有设备在运行'))
   isAllowed = true
   await tap('确定')
-  await told('删除成功')
-  await vi.waitFor(() => expect(cards()).toEqual(['空间1']))
+  await waitForToast('删除成功')
+  await vi.waitFor(() => expect(getCardNames()).toEqual(['空间1']))
 })
 
-test('without a network the list says so and comes back by itself', async () => {
+test('shows that there is no network, and loads the list when the network is back', async () => {
   simulatedPhone.network = 'none'
-  const { host, cards, tap, told, calls } = await open({ [`GET ${SPACE}/page`]: page(space(1)) })
+  const { host, getCardNames, tap, waitForToast, calls } = await openPage({
+    [`GET ${SPACE}/page`]: createPageReply(createSpace(1)),
+  })
   expect(host.textContent).toContain('您的网络故障了，请检查网络再试')
   await tap('刷新重试')
-  await told('当前网络不可用，请检查网络设置')
+  await waitForToast('当前网络不可用，请检查网络设置')
   expect(calls).toEqual([])
   simulatedPhone.network = 'wifi'
-  await vi.waitFor(() => expect(cards()).toEqual(['空间1']))
+  await vi.waitFor(() => expect(getCardNames()).toEqual(['空间1']))
   emit('refreshSpaceList')
-  await told('刷新成功')
+  await waitForToast('刷新成功')
 })

@@ -2,7 +2,7 @@ import type { SpaceRecord } from '../../data/spaces/space'
 import { RequestFailure, type ApiResponse } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
 
-/** Counts how the backend answers a change, refusals included. */
+/** Waits for the reply to a change of a space, and reports its status as a usage event, also after an error. */
 export async function trackReplyStatus(
   eventName: string,
   { id, catatoryId }: SpaceRecord,

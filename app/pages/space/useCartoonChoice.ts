@@ -5,7 +5,7 @@ import { listPetsInSpace, copyPetCartoonToSpace, type SpaceBinding, type SpaceRe
 import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'
 
-/** Chooses one of a space's pets as the sticker on its picture. */
+/** Lets the user select the pet whose cartoon is shown on the picture of a space. */
 export function useCartoonChoice({ changeSpace }: SpaceList) {
   const isOpen = ref(false)
   const spaceId = ref(0)

@@ -4,10 +4,15 @@ import { showToast, useAskUser } from '../../shell/overlays'
 import { trackReplyStatus } from './counted'
 import type { SpaceList } from './useSpaceList'
 
-/** Takes a space away for good, after asking. */
+/**
+ * Deletes a space after the user has confirmed. If it was the last one of a template, all templates are shown again.
+ */
 export function useSpaceDeletion(
   { removeSpace }: SpaceList,
-  { shown, chosenTemplate }: { shown: Readonly<Ref<SpaceRecord[]>>; chosenTemplate: Ref<number | null> },
+  {
+    visibleSpaces,
+    chosenTemplate,
+  }: { visibleSpaces: Readonly<Ref<SpaceRecord[]>>; chosenTemplate: Ref<number | null> },
 ) {
   const askUser = useAskUser()
 
@@ -22,7 +27,7 @@ export function useSpaceDeletion(
       failed: '删除失败',
     })
     if (!isDeleted) return
-    const isLastShown = shown.value.length === 1
+    const isLastShown = visibleSpaces.value.length === 1
     showToast({ title: '删除成功' })
     removeSpace(space.id)
     if (isLastShown) chosenTemplate.value = null

@@ -3,9 +3,9 @@ import { isFavorite, setSpaceFavorite, type SpaceRecord } from '../../data/space
 import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'
 
-/** The star of a space. */
+/** Adds a space to the favourites or removes it from them. */
 export function useFavoriteToggle({ changeSpace, previewChanges, endPreview }: SpaceList) {
-  /** How many taps on a space's star still wait for their answer, by id. */
+  /** Number of requests without a reply, by space id. There can be several if the user taps quickly. */
   const pendingTaps = new Map<number, number>()
 
   async function toggleFavorite(space: SpaceRecord) {
@@ -16,7 +16,7 @@ export function useFavoriteToggle({ changeSpace, previewChanges, endPreview }: S
     const isSaved = await sendOrShowError(() => setSpaceFavorite(id, !!newValue), { failed: '操作失败' })
     if (isSaved) changeSpace(id, { isFavorite: newValue })
     pendingTaps.set(id, pendingTaps.get(id)! - 1)
-    // The last tap decides what is seen and said.
+    // After several taps, only the last reply changes the star and shows a toast.
     if (pendingTaps.get(id)) return
     endPreview(id, 'isFavorite')
     if (isSaved) showToast({ title: newValue ? '已收藏' : '已取消收藏', duration: 1500 })

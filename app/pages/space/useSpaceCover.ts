@@ -9,7 +9,7 @@ import type { MediaSource } from '../../shell/media'
 import { trackReplyStatus } from './counted'
 import type { SpaceList } from './useSpaceList'
 
-/** The sheet in which the owner changes a space's cover. */
+/** Lets the owner change the cover picture of a space. */
 export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
   const askUser = useAskUser()
   const isOpen = ref(false)
@@ -33,18 +33,22 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
     await uploadPicture(target)
   }
 
+  /** Saves the URL of a picture as the cover of a space. */
   const saveCover = (spaceToChange: SpaceRecord, cover: string) =>
     trackReplyStatus('修改空间封面', spaceToChange, updateSpaceCover(spaceToChange.id, cover))
 
-  /** Takes its time on a slow network, and the user goes on meanwhile: also to another picture, which then counts. */
+  /**
+   * Uploads the selected picture and saves it as the cover. On a slow network, the user may select another picture in
+   * the meantime. Then only the newer one counts, and this shows no toast.
+   */
   async function uploadPicture(spaceToChange: SpaceRecord) {
     let isNewest = true
-    const call = async () => {
+    const sendPicture = async () => {
       const reply = await uploadPendingPicture(spaceToChange.id, (_, url) => saveCover(spaceToChange, url))
       isNewest = !!reply
       return reply ?? { code: 0 }
     }
-    if ((await sendOrShowError(call, { failed: '更新失败' })) && isNewest) showToast({ title: '封面更新成功' })
+    if ((await sendOrShowError(sendPicture, { failed: '更新失败' })) && isNewest) showToast({ title: '封面更新成功' })
   }
 
   async function deleteSpaceCover() {
@@ -66,7 +70,7 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
   return {
     isOpen,
     space,
-    /** The one of the open sheet. */
+    /** The new picture for the space in the open sheet, while it isn't uploaded yet. */
     pendingPicture: computed(() => pendingPictures.get(spaceId.value!)),
     isUploading: (id: number) => !!pendingPictures.get(id)?.isSending,
     openCoverSheet,

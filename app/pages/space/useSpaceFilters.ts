@@ -8,12 +8,12 @@ export const ownerships = [
 ] as const
 type Ownership = (typeof ownerships)[number]['key']
 
-/** Narrows down the spaces that are loaded. */
+/** Filters the loaded spaces by ownership and template. */
 export function useSpaceFilters(spaces: Readonly<Ref<SpaceRecord[]>>) {
   const ownership = ref<Ownership>('all')
   const chosenTemplate = ref<number | null>(null)
 
-  /** The templates that occur, each named by its first space. Spaces without one stand under "全部" only. */
+  /** Tabs for the templates of the loaded spaces. Spaces without a template are only listed under "全部" (all). */
   const templates = computed(() => {
     const found = new Map<number, string>()
     for (const { spaceTemplateId: id, spaceTemplateName: name } of spaces.value) {
@@ -22,7 +22,7 @@ export function useSpaceFilters(spaces: Readonly<Ref<SpaceRecord[]>>) {
     const tabs = [...found].map(([key, label]) => ({ key, label })).sort((a, b) => a.key - b.key)
     return [{ key: null, label: '全部' }, ...tabs]
   })
-  /** None while the chosen one has no tab, as among spaces of another kind. */
+  /** Id of the selected template, or null if none of the loaded spaces uses it. */
   const template = computed(() => templates.value.find(({ key }) => key === chosenTemplate.value)?.key ?? null)
 
   const spacesOfOwnership = computed(() =>

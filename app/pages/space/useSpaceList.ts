@@ -7,22 +7,23 @@ import { on } from '../../services/events'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 
-/** The user's spaces, own and shared, and what becomes of them here. */
+/** Loads the user's own spaces and those that others have shared with them, and applies the user's changes. */
 export function useSpaceList() {
-  /** 0: all kinds. */
+  /** Kind of spaces in the list: 1 is for animals, 2 for plants, 0 for both. */
   const kind = ref<SpaceKind | 0>(0)
   const isOfKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
   const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, cache: createHomeCardCache(isOfKind) })
 
   const showRefreshedToast = () => showToast({ title: '刷新成功' })
   const page = usePage()
-  /** Nobody is told who is still busy on the page that caused it. */
-  const refresh = async () => void ((await list.refresh()) && (page?.isShown ?? true) && showRefreshedToast())
-  onScopeDispose(on('refreshPetList', refresh))
-  onScopeDispose(on('refreshSpaceList', refresh))
+  /** Loads the list again after another page has changed a space. Shows a toast only if this page is visible. */
+  const refreshList = async () => void ((await list.refresh()) && (page?.isShown ?? true) && showRefreshedToast())
+  onScopeDispose(on('refreshPetList', refreshList))
+  onScopeDispose(on('refreshSpaceList', refreshList))
 
   /**
-   * What the user has just changed and the backend has not confirmed: it shows at once, also on a list that came anew.
+   * Changes that the backend has not confirmed yet, by space id. They are shown immediately, and stay visible if the
+   * list is loaded again in the meantime.
    */
   const previews = reactive(new Map<number, Partial<SpaceRecord>>())
   const previewChanges = (id: number, changes: Partial<SpaceRecord>) =>
@@ -36,7 +37,7 @@ export function useSpaceList() {
   return {
     kind,
     list,
-    /** As they are shown. */
+    /** The loaded spaces with unconfirmed changes, and with new covers that are still being uploaded. */
     spaces: computed(() =>
       list.items.value.map((space) => {
         const cover = pendingPictures.get(space.id)

@@ -26,13 +26,13 @@ async function open() {
       failure: (message) => message || '操作失败',
       ...otherOptions,
     })
-  return { home: space, card, heat: setHeater, takeToasts: () => space.toasts.splice(0) }
+  return { space, card, setHeater, takeToasts: () => space.toasts.splice(0) }
 }
 
 test('shows the first refusal that applies, and sends nothing', async () => {
-  const { home, heat, takeToasts: told } = await open()
+  const { space, setHeater, takeToasts } = await open()
   expect(
-    await heat(true, {
+    await setHeater(true, {
       refusals: [
         [false, '一'],
         [true, '二'],
@@ -40,32 +40,32 @@ test('shows the first refusal that applies, and sends nothing', async () => {
       ],
     }),
   ).toBe(false)
-  expect(told()).toEqual([{ title: '二', type: 'warning', simple: true }])
-  expect(home.writes()).toEqual([])
+  expect(takeToasts()).toEqual([{ title: '二', type: 'warning', simple: true }])
+  expect(space.writes()).toEqual([])
 })
 
 test('shows a new value immediately, and refuses another command until the lock is released', async () => {
-  const { home, card, heat, takeToasts: told } = await open()
+  const { space, card, setHeater, takeToasts } = await open()
   const slowReply = delayed()
-  home.answers[SET_A] = slowReply.answer
-  const done = heat(true)
+  space.answers[SET_A] = slowReply.answer
+  const done = setHeater(true)
   expect(card.value('heater_on')).toBe(true)
-  expect(await heat(false)).toBe(false)
-  expect(told()).toEqual([SPINNER, { title: '操作进行中...', type: 'info', simple: true }])
+  expect(await setHeater(false)).toBe(false)
+  expect(takeToasts()).toEqual([SPINNER, { title: '操作进行中...', type: 'info', simple: true }])
   await advanceTime(0)
   slowReply.reply(0, { code: 0 })
   expect(await done).toBe(true)
-  expect(told()).toEqual([{ title: '加热棒已开启', type: 'success', centered: true }])
+  expect(takeToasts()).toEqual([{ title: '加热棒已开启', type: 'success', centered: true }])
   await advanceTime(1999)
   expect(card.isLocked('heater_on')).toBe(true)
   // The lock only applies to one device.
   await card.choose('b')
-  void heat(true)
+  void setHeater(true)
   await advanceTime(1)
   await card.choose('a')
-  void heat(false)
+  void setHeater(false)
   await advanceTime(0)
-  expect(home.writes()).toEqual([
+  expect(space.writes()).toEqual([
     ['a', 'heater_on', true],
     ['b', 'heater_on', true],
     ['a', 'heater_on', false],
@@ -77,75 +77,75 @@ test.each([
   ['the default message if the reply has none', { code: 500 }, '操作失败'],
   ['the default message if there is no network', new Error('Failed to fetch'), '操作失败'],
 ])('after a failed command, shows the old value and %s', async (_, answer, message) => {
-  const { home, card, heat, takeToasts: told } = await open()
-  home.answers[SET_A] = answer
-  await heat(true)
-  expect(told().at(-1)).toEqual({ title: message, type: 'error', simple: true })
+  const { space, card, setHeater, takeToasts } = await open()
+  space.answers[SET_A] = answer
+  await setHeater(true)
+  expect(takeToasts().at(-1)).toEqual({ title: message, type: 'error', simple: true })
   expect(card.value('heater_on')).toBe(false)
 })
 
 test('treats a command as successful if only its reply was lost and the device reports the new value', async () => {
-  const { home, card, heat, takeToasts: told } = await open()
-  home.answers[SET_A] = () => {
-    home.values.a = { heater_on: true }
+  const { space, card, setHeater, takeToasts } = await open()
+  space.answers[SET_A] = () => {
+    space.values.a = { heater_on: true }
     throw new TypeError('Failed to fetch')
   }
-  expect(await heat(true)).toBe(true)
-  expect(told().at(-1)).toMatchObject({ title: '加热棒已开启' })
+  expect(await setHeater(true)).toBe(true)
+  expect(takeToasts().at(-1)).toMatchObject({ title: '加热棒已开启' })
   expect(card.value('heater_on')).toBe(true)
 })
 
 test('calls a function after confirmation, on the device that was selected before, and shows the result', async () => {
-  const { home, card, takeToasts: told } = await open()
+  const { space, card, takeToasts } = await open()
   const feed = () =>
-    card.operate((it) => it.call('execute_feeding', { times: 3 }), {
+    card.operate((device) => device.call('execute_feeding', { times: 3 }), {
       ask: { title: '立即喂食', content: '确定要喂食 3 份吗？' },
       lock: { name: 'execute_feeding', release: 3000, from: 'start' },
       success: ({ data }) => `喂食成功 ${data!.length} 份`,
       failure: (message) => message || '喂食失败',
     })
-  home.showConfirm.mockResolvedValueOnce(false)
+  space.showConfirm.mockResolvedValueOnce(false)
   expect(await feed()).toBe(false)
-  home.answers[FEED] = { code: 0, data: [{}, {}, {}] }
+  space.answers[FEED] = { code: 0, data: [{}, {}, {}] }
   const feeding = feed()
   void card.choose('b')
   expect(await feeding).toBe(true)
-  expect(home.calls.find(({ path }) => path.endsWith('execute_feeding'))).toMatchObject({ body: { times: 3 } })
+  expect(space.calls.find(({ path }) => path.endsWith('execute_feeding'))).toMatchObject({ body: { times: 3 } })
   await card.choose('a')
   await advanceTime(3000)
-  home.answers[FEED] = { code: 1001, msg: '余粮不足' }
+  space.answers[FEED] = { code: 1001, msg: '余粮不足' }
   expect(await feed()).toBe(false)
   expect(
-    told()
+    takeToasts()
       .map((toast) => toast.title)
       .filter(Boolean),
   ).toEqual(['喂食成功 3 份', '余粮不足'])
 })
 
 test('keeps the lock until a slow device has replied', async () => {
-  const { home, card } = await open()
-  const slow = delayed()
-  home.answers[FEED] = slow.answer
-  const feeding = card.operate((it) => it.call('execute_feeding', { times: 1 }), {
+  const { space, card } = await open()
+  const slowReply = delayed()
+  space.answers[FEED] = slowReply.answer
+  const feeding = card.operate((device) => device.call('execute_feeding', { times: 1 }), {
     lock: { name: 'execute_feeding', release: 3000, from: 'start' },
   })
   await advanceTime(5000)
   expect(card.isLocked('execute_feeding')).toBe(true)
-  slow.reply(0, { code: 0, data: [] })
+  slowReply.reply(0, { code: 0, data: [] })
   await feeding
   await advanceTime(1)
   expect(card.isLocked('execute_feeding')).toBe(false)
 })
 
 test('writes a value after the reply to the previous one, or after three seconds, and skips outdated values', async () => {
-  const { home, card } = await open()
-  const slow = delayed()
-  home.answers[SET_A] = slow.answer
-  const written = () => home.writes().map(([, , value]) => value)
+  const { space, card } = await open()
+  const slowReply = delayed()
+  space.answers[SET_A] = slowReply.answer
+  const written = () => space.writes().map(([, , value]) => value)
   const outcomes = Promise.allSettled([1, 2, 3].map((value) => card.set('light_color', value)))
   await advanceTime(0)
   expect(written()).toEqual([1])
-  slow.reply(0, { code: 1001, msg: '设备忙' })
+  slowReply.reply(0, { code: 1001, msg: '设备忙' })
   await advanceTime(0)
   expect(written()).toEqual([1, 3])
   const last = card.set('light_color', 4)
@@ -153,8 +153,8 @@ test('writes a value after the reply to the previous one, or after three seconds
   expect(written()).toEqual([1, 3])
   await advanceTime(1)
   expect(written()).toEqual([1, 3, 4])
-  slow.reply(2, { code: 0 })
-  slow.reply(1, { code: 0 })
+  slowReply.reply(2, { code: 0 })
+  slowReply.reply(1, { code: 0 })
   await last
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled'])
   expect(card.value('light_color')).toBe('#000004')
@@ -164,54 +164,54 @@ test.each<[first: [string, unknown], next: [string, unknown], undone: Record<str
   [['heater_on', true], ['heater_on', false], { heater_on: true }],
   [['favorite_color_index', 2], ['light_color', 5], { favorite_color_index: 2, light_color: 0xff8a5c }],
 ])('when %o arrives later than the newer %o, writes the newer value again', async (first, next, undone) => {
-  const { home, card } = await open()
-  const slow = delayed()
-  const arrive = home.answers[SET_A]
-  home.answers[SET_A] = slow.answer
+  const { space, card } = await open()
+  const slowReply = delayed()
+  const arrive = space.answers[SET_A]
+  space.answers[SET_A] = slowReply.answer
   void card.set(...first)
   await advanceTime(0)
-  home.answers[SET_A] = arrive
+  space.answers[SET_A] = arrive
   const last = card.set(...next)
   await advanceTime(3000)
   await last
-  home.values.a = undone
-  slow.reply(0, { code: 0 })
+  space.values.a = undone
+  slowReply.reply(0, { code: 0 })
   await advanceTime(100)
-  expect(home.writes()).toEqual([first, next, next].map((order) => ['a', ...order]))
-  expect(home.values.a).toMatchObject({ [next[0]]: next[1] })
+  expect(space.writes()).toEqual([first, next, next].map((order) => ['a', ...order]))
+  expect(space.values.a).toMatchObject({ [next[0]]: next[1] })
 })
 
 test('does not write a refused value again when an earlier one arrives late', async () => {
-  const { home, card } = await open()
-  const slow = delayed()
-  home.answers[SET_A] = slow.answer
+  const { space, card } = await open()
+  const slowReply = delayed()
+  space.answers[SET_A] = slowReply.answer
   void card.set('heater_on', true)
   const last = card.set('heater_on', false).catch(() => 'refused')
   await advanceTime(3000)
-  slow.reply(1, { code: 1001, msg: '设备忙' })
+  slowReply.reply(1, { code: 1001, msg: '设备忙' })
   expect(await last).toBe('refused')
-  home.values.a = { heater_on: true }
-  slow.reply(0, { code: 0 })
+  space.values.a = { heater_on: true }
+  slowReply.reply(0, { code: 0 })
   await advanceTime(100)
-  expect(home.writes()).toHaveLength(2)
+  expect(space.writes()).toHaveLength(2)
 })
 
 test.each([
   ['light_ctrl_sele_silent', 1, 'light_on', false],
   ['light_on', false, 'light_ctrl_sele_silent', 1],
 ])('waits for the reply to %s, so that the next command applies to the right lamp', async (...orders) => {
-  const { home, card } = await open()
-  const slow = delayed()
-  home.answers[SET_A] = slow.answer
+  const { space, card } = await open()
+  const slowReply = delayed()
+  space.answers[SET_A] = slowReply.answer
   const [first, before, then, after] = orders
   const outcomes = Promise.allSettled([card.set(first, before), card.set(then, after)])
   await advanceTime(5000)
-  expect(home.writes()).toEqual([['a', first, before]])
-  slow.reply(0, { code: 1001, msg: '设备忙' })
+  expect(space.writes()).toEqual([['a', first, before]])
+  slowReply.reply(0, { code: 1001, msg: '设备忙' })
   await advanceTime(0)
   // If the selection of a lamp fails, the next light command is not sent, because it would change another lamp.
   const isSent = first === 'light_on'
-  expect(home.writes()).toHaveLength(isSent ? 2 : 1)
-  if (isSent) slow.reply(1, { code: 0 })
+  expect(space.writes()).toHaveLength(isSent ? 2 : 1)
+  if (isSent) slowReply.reply(1, { code: 0 })
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', isSent ? 'fulfilled' : 'rejected'])
 })

@@ -50,7 +50,9 @@ interface OperationOptions<Reply> {
   success?: string | ToastOptions | ((reply: Reply) => string | ToastOptions | undefined)
   /** Called instead of showing an error if the reply was lost, because the device may have executed the command. */
   unknown?: () => void
-  /** Returns the toast for an error. The message of the error may be empty. Without this function, no toast is shown. */
+  /**
+   * Returns the toast for an error. The message of the error may be empty. Without this function, no toast is shown.
+   */
   failure?: (message: string) => string | ToastOptions
 }
 
@@ -81,8 +83,8 @@ export interface CardDevice extends DeviceCommands {
   refresh(): Promise<boolean>
 
   /**
-   * Sends a command for the user: checks whether it is possible, asks for confirmation and shows the result. Resolves to
-   * true if the device has accepted the command.
+   * Sends a command for the user: checks whether it is possible, asks for confirmation and shows the result. Resolves
+   * to true if the device has accepted the command.
    */
   operate<Reply>(send: (device: DeviceCommands) => Promise<Reply>, options: OperationOptions<Reply>): Promise<boolean>
   /** Whether an operation is running or has just finished, see `lock`. */
@@ -128,7 +130,9 @@ export function createCardDevice({
     call: (functionId, inputs = {}) => commandSender.callFunction(functionId, inputs, deviceId),
   })
 
-  /** Shows a text or toast. The defaults are not used for a toast with a type, because the type decides how it looks. */
+  /**
+   * Shows a text or toast. The defaults are not used for a toast with a type, because the type decides how it looks.
+   */
   function showToastWithDefaults(toast: string | ToastOptions | undefined, defaults: ToastOptions): void {
     if (typeof toast === 'string') showToast({ title: toast, ...defaults })
     else if (toast) showToast(toast.type ? toast : { ...defaults, ...toast })

@@ -32,8 +32,8 @@ export function createCardDevices({ reader, store, commandSender, getPageIds }: 
   const { devices, getModel, readDevice } = reader
   const cards = new Map<string, CardDevice>()
   /**
-   * Device id for each card id. A card keeps its device as long as that is in the space, whether the user or the app has
-   * selected it.
+   * Device id for each card id. A card keeps its device as long as that is in the space, whether the user or the app
+   * has selected it.
    */
   const currentDeviceIds = shallowReactive<Record<string, string>>({})
   /** Device ids that the user has selected, now or on an earlier visit, for each card id. */

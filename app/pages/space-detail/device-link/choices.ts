@@ -7,15 +7,15 @@ export interface Place {
 }
 
 /**
- * Storage key of the devices that the user has selected for the cards of a space page. Only the choices for one space are
- * stored, the last one in which the user selected a device.
+ * Storage key of the devices that the user has selected for the cards of a space page. Only the choices for one space
+ * are stored, the last one in which the user selected a device.
  */
 const CHOICES_KEY = 'component_device_selections'
 
 /** Returns the device ids that the user has selected in a space, by card id. */
 export function readDeviceChoices({ petId, spaceId }: Place): Record<string, string> {
   const saved = storage.get<Record<string, unknown> | null>(CHOICES_KEY)
-  // Ids are compared as text, because older versions of the app stored them as numbers.
+  // Ids are compared as text, because the stored ones may be numbers.
   if (!saved || String(saved.petId) !== petId || String(saved.spaceId) !== spaceId) return {}
   const choices = Object.entries(saved).filter(([key, id]) => key.endsWith('DeviceId') && id)
   return Object.fromEntries(choices.map(([key, id]) => [key.replace(/DeviceId$/, ''), String(id)]))

@@ -11,12 +11,12 @@ afterEach(() => {
 
 const advanceTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 const REPORT = '/device/tank/a/properties/report'
-const light = { id: 'light', fits: () => true }
+const LIGHT_CARD = { id: 'light', fits: () => true }
 
 /** Connects to the devices like the space page does, with a card that can control any device. */
 async function openSpace(space: ReturnType<typeof openHome>) {
   const link = space.openLink()
-  const card = link.deviceFor(light)
+  const card = link.deviceFor(LIGHT_CARD)
   link.resume()
   await link.takeDevices(space.devices)
   FakeSocket.newest.open()
@@ -28,8 +28,8 @@ const buildTopics = (id: string, type: string, ...rest: string[]) =>
   rest.map((topic) => `${type} /device/tank/${id}/${topic}`)
 
 test('subscribes to all devices of the space, also after a lost connection, and unsubscribes from removed ones', async () => {
-  const home = openHome([device('a'), device('b')])
-  const { link } = await openSpace(home)
+  const space = openHome([device('a'), device('b')])
+  const { link } = await openSpace(space)
   const followed = ['a', 'b'].flatMap((id) => buildTopics(id, 'sub', 'message/event/**', 'online', 'offline'))
   expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
   FakeSocket.newest.breakConnection()
@@ -37,7 +37,7 @@ test('subscribes to all devices of the space, also after a lost connection, and 
   FakeSocket.newest.open()
   expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
 
-  await link.takeDevices([home.devices[1]])
+  await link.takeDevices([space.devices[1]])
   expect(getSentTopics(FakeSocket.newest).slice(followed.length)).toEqual(
     buildTopics('a', 'unsub', 'message/event/**', 'properties/**', 'online', 'offline'),
   )
@@ -45,8 +45,8 @@ test('subscribes to all devices of the space, also after a lost connection, and 
 })
 
 test('shows alarms of all devices once, and no harmless events', async () => {
-  const home = openHome([device('a'), device('b')])
-  const { link } = await openSpace(home)
+  const space = openHome([device('a'), device('b')])
+  const { link } = await openSpace(space)
   const say = (id: string, eventId: string, data?: object) =>
     FakeSocket.newest.say(`/device/tank/${id}/message/event/${eventId}`, { eventId, data })
   say('b', 'water_leak', { temp: 28.5, timestamp: 1 })
@@ -54,39 +54,39 @@ test('shows alarms of all devices once, and no harmless events', async () => {
   say('b', 'water_leak')
   say('a', 'feeding_done')
   FakeSocket.newest.onmessage?.({ data: 'no JSON' })
-  expect(home.showMessagePopup.mock.calls).toMatchObject([
+  expect(space.showMessagePopup.mock.calls).toMatchObject([
     [{ type: 'emergency', title: '紧急告警', content: '[设备b] 漏水告警 | Temp: 28.5°C' }],
   ])
   await advanceTime(3000)
   say('b', 'water_leak')
-  expect(home.showMessagePopup).toHaveBeenCalledTimes(2)
+  expect(space.showMessagePopup).toHaveBeenCalledTimes(2)
   closeSpace(link)
 })
 
 test('reads all values and opens a new websocket when the page is shown again, even if the network is slow', async () => {
-  const home = openHome()
-  const { link, card } = await openSpace(home)
+  const space = openHome()
+  const { link, card } = await openSpace(space)
   link.suspend()
-  home.values.a = { light_on: true }
-  const token = home.answers['GET /app-api/iot/device/getwstoken']
-  home.answers['GET /app-api/iot/device/getwstoken'] = new Error('no network')
+  space.values.a = { light_on: true }
+  const token = space.answers['GET /app-api/iot/device/getwstoken']
+  space.answers['GET /app-api/iot/device/getwstoken'] = new Error('no network')
   link.resume()
   await advanceTime(0)
   expect(card.value('light_on')).toBe(true)
   await advanceTime(120_000)
   expect(FakeSocket.openSockets).toHaveLength(0)
-  home.answers['GET /app-api/iot/device/getwstoken'] = token
+  space.answers['GET /app-api/iot/device/getwstoken'] = token
   await advanceTime(30_000)
   expect(FakeSocket.openSockets).toHaveLength(1)
   closeSpace(link)
 })
 
 test('replaces a websocket that no longer reports new values, or that is older than a long pause', async () => {
-  const home = openHome()
-  const { link } = await openSpace(home)
+  const space = openHome()
+  const { link } = await openSpace(space)
   const live = async (from: number, to: number) => {
     for (let temp = from; temp <= to; temp++) {
-      home.values.a = { temp }
+      space.values.a = { temp }
       await advanceTime(3000)
     }
   }
@@ -105,13 +105,13 @@ test('replaces a websocket that no longer reports new values, or that is older t
 })
 
 test('reads only the devices of cards at a refresh, and requests all states at once', async () => {
-  const home = openHome('abcdefghijkl'.split('').map((id) => device(id)))
-  const { link, card } = await openSpace(home)
+  const space = openHome('abcdefghijkl'.split('').map((id) => device(id)))
+  const { link, card } = await openSpace(space)
   await card.choose('c')
   await advanceTime(0)
-  const before = home.calls.length
+  const before = space.calls.length
   await advanceTime(3000)
-  expect(home.calls.slice(before).map(({ path }) => path)).toEqual([
+  expect(space.calls.slice(before).map(({ path }) => path)).toEqual([
     '/app-api/iot/device/instance/c/properties/latest',
     '/app-api/iot/device/instance/state-detail',
   ])
@@ -119,11 +119,11 @@ test('reads only the devices of cards at a refresh, and requests all states at o
 })
 
 test('blocks the page for at most three seconds when a newly selected device does not reply', async () => {
-  const home = openHome([device('a'), device('b')])
-  home.answers['GET /app-api/iot/device/instance/b/properties/latest'] = () => new Promise(() => {})
-  const link = home.openLink()
-  const card = link.deviceFor(light)
-  void link.takeDevices(home.devices)
+  const space = openHome([device('a'), device('b')])
+  space.answers['GET /app-api/iot/device/instance/b/properties/latest'] = () => new Promise(() => {})
+  const link = space.openLink()
+  const card = link.deviceFor(LIGHT_CARD)
+  void link.takeDevices(space.devices)
   await advanceTime(0)
   void card.choose('b')
   expect([link.isDeviceSwitching.value, card.id]).toEqual([true, 'a'])
@@ -133,13 +133,13 @@ test('blocks the page for at most three seconds when a newly selected device doe
 })
 
 test('prefers a state from the websocket to a reply that was requested earlier', async () => {
-  const home = openHome([device('a'), device('b')])
-  const { link } = await openSpace(home)
-  const slow = delayed()
-  home.answers['POST /app-api/iot/device/instance/state-detail'] = slow.answer
+  const space = openHome([device('a'), device('b')])
+  const { link } = await openSpace(space)
+  const slowReply = delayed()
+  space.answers['POST /app-api/iot/device/instance/state-detail'] = slowReply.answer
   await advanceTime(3000)
   FakeSocket.newest.say('/device/tank/a/offline', {})
-  slow.reply(0, {
+  slowReply.reply(0, {
     code: 0,
     data: [
       { id: 'a', state: 'online' },
@@ -152,25 +152,25 @@ test('prefers a state from the websocket to a reply that was requested earlier',
 })
 
 test('gives a card the first suitable online device, until the user selects another or it leaves the space', async () => {
-  const home = openHome([
+  const space = openHome([
     device('feeder', { productId: 'feeder only' }),
     device('off', { productId: 'lamp', state: 'offline' }),
     device('one', { productId: 'lamp' }),
     device('two', { productId: 'lamp' }),
   ])
   const lamp = { code: 0, data: { metadata: createModel('light_on') } }
-  home.answers['GET /app-api/iot/device/product/lamp'] = lamp
+  space.answers['GET /app-api/iot/device/product/lamp'] = lamp
   const card = { id: 'light', fits: ({ properties }: { properties: unknown[] }) => properties.length > 0 }
   const visit = async () => {
-    const link = home.openLink()
+    const link = space.openLink()
     const lights = link.deviceFor(card)
-    await link.takeDevices(home.devices)
+    await link.takeDevices(space.devices)
     return { link, lights }
   }
   const { link, lights } = await visit()
   const change = async (id: string, changes: object) => {
-    home.devices = home.devices.map((one) => (one.id === id ? { ...one, ...changes } : one))
-    await link.takeDevices(home.devices)
+    space.devices = space.devices.map((one) => (one.id === id ? { ...one, ...changes } : one))
+    await link.takeDevices(space.devices)
   }
   expect([lights.name, lights.choices.map(({ id }) => id)]).toEqual(['设备one', ['off', 'one', 'two']])
   await change('off', { state: 'online' })
@@ -185,22 +185,22 @@ test('gives a card the first suitable online device, until the user selects anot
   await change('two', { state: 'online' })
   expect((await visit()).lights.id).toBe('two')
 
-  await link.takeDevices(home.devices.filter(({ id }) => id !== 'two'))
+  await link.takeDevices(space.devices.filter(({ id }) => id !== 'two'))
   expect(lights.id).toBe('off')
-  await link.takeDevices([home.devices[0]])
+  await link.takeDevices([space.devices[0]])
   expect([lights.id, lights.value('light_on')]).toEqual(['', false])
   await expect(lights.set('light_on', true)).rejects.toThrow('未选中设备')
 })
 
 test('shows cached values until the devices reply, unless the values are old', async () => {
-  const home = openHome()
-  home.values.a = { light_brightness: 45 }
-  closeSpace((await openSpace(home)).link)
-  home.answers['GET /app-api/iot/device/instance/a/properties/latest'] = () => new Promise(() => {})
+  const space = openHome()
+  space.values.a = { light_brightness: 45 }
+  closeSpace((await openSpace(space)).link)
+  space.answers['GET /app-api/iot/device/instance/a/properties/latest'] = () => new Promise(() => {})
   const shown = () => {
-    const link = home.openLink()
-    const card = link.deviceFor(light)
-    void link.takeDevices(home.devices)
+    const link = space.openLink()
+    const card = link.deviceFor(LIGHT_CARD)
+    void link.takeDevices(space.devices)
     return card.value('light_brightness')
   }
   expect(shown()).toBe(45)
@@ -209,13 +209,13 @@ test('shows cached values until the devices reply, unless the values are old', a
 })
 
 test('uses one websocket and one timer at a time, and leaves none open after fifty visits', async () => {
-  const home = openHome()
+  const space = openHome()
   for (let visit = 1; visit <= 50; visit++) {
-    const { link } = await openSpace(home)
+    const { link } = await openSpace(space)
     expect(FakeSocket.openSockets).toHaveLength(1)
-    const before = home.readings('a').length
+    const before = space.readings('a').length
     await advanceTime(3000)
-    expect(home.readings('a').length - before).toBe(1)
+    expect(space.readings('a').length - before).toBe(1)
     closeSpace(link)
     expect(FakeSocket.openSockets).toHaveLength(0)
   }

@@ -81,8 +81,8 @@ export function createDeviceLink(options: DeviceLinkOptions) {
     },
 
     /**
-     * Call this whenever the page becomes visible. Requests all values, because reports may have been missed, and opens a
-     * new websocket, because the old one may be dead.
+     * Call this whenever the page becomes visible. Requests all values, because reports may have been missed, and opens
+     * a new websocket, because the old one may be dead.
      */
     resume(): void {
       isPageShown = true

@@ -26,8 +26,8 @@ export function createReportReceiver(
   /** Whether the websocket has reported values since the last refresh. */
   let hasReceivedValues = false
   /**
-   * Number of refreshes that found new values since the websocket last reported any. Null as long as this connection has
-   * never reported values.
+   * Number of refreshes that found new values since the websocket last reported any. Null as long as this connection
+   * has never reported values.
    */
   let unreportedChanges: number | null = null
 

@@ -78,13 +78,13 @@ export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader,
     if (!findDevice(deviceId)) throw new Error('设备不存在')
     if (!isOnline(findDevice(deviceId))) throw new Error('设备离线，无法控制')
     const command = store.addCommand(deviceId, propertyId, value, sideEffects)
-    function sendAfterPrevious() {
+    function queueWrite() {
       const queueKey = buildQueueKey(deviceId, propertyId)
       latestWrites.set(queueKey, { propertyId, value })
       return sendLatest(queueKey, () => writeValue(deviceId, { propertyId, value }))
     }
     try {
-      const reply = await sendInLampOrder(deviceId, propertyId, sendAfterPrevious)
+      const reply = await sendInLampOrder(deviceId, propertyId, queueWrite)
       command.markAccepted(reply.data?.[0])
       // Writing one property can change others, for example the colour when another lamp is selected.
       if (!reply.data?.[0]) void tryReadDevice(deviceId)

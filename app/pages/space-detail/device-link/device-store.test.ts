@@ -5,18 +5,18 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 type Store = ReturnType<typeof createDeviceStore>
-const open = (values: Record<string, unknown>) => {
+const createStore = (values: Record<string, unknown>) => {
   const store = createDeviceStore()
   store.setReportedValues('a', values)
   return store
 }
 const report = (store: Store, values: Record<string, unknown>) => void store.setReportedValues('a', values)
-const light = (store: Store) => store.getShownValue('a', 'light_on')
+const getLight = (store: Store) => store.getShownValue('a', 'light_on')
 
 test('shows a chosen value until the device has reported it, then shows what the device reports', () => {
-  const store = open({ light_on: false, fan_gear: 1 })
+  const store = createStore({ light_on: false, fan_gear: 1 })
   const orders = [store.addCommand('a', 'light_on', true), store.addCommand('a', 'fan_gear', 3)]
-  const shown = () => [light(store), store.getShownValue('a', 'fan_gear')]
+  const shown = () => [getLight(store), store.getShownValue('a', 'fan_gear')]
   expect(shown()).toEqual([true, 3])
   report(store, { light_on: false, fan_gear: 1 })
   orders.forEach((order) => order.markAccepted())
@@ -29,34 +29,34 @@ test('shows a chosen value until the device has reported it, then shows what the
 })
 
 test('ignores the reply to a request that was sent before the command', () => {
-  const store = open({ light_on: false })
+  const store = createStore({ light_on: false })
   const answer = store.startReading('a')
   report(store, { light_on: true })
   store.addCommand('a', 'light_on', false).markAccepted()
   answer([{ property: 'light_on', value: false }])
   report(store, { light_on: true })
-  expect(light(store)).toBe(false)
+  expect(getLight(store)).toBe(false)
 })
 
 test('shows the reported value again if the device has not executed a command after ten seconds', () => {
-  const store = open({ light_on: false })
+  const store = createStore({ light_on: false })
   store.addCommand('a', 'light_on', true).markAccepted()
   report(store, { light_on: false })
   vi.advanceTimersByTime(9999)
-  expect(light(store)).toBe(true)
+  expect(getLight(store)).toBe(true)
   vi.advanceTimersByTime(1)
-  expect(light(store)).toBe(false)
+  expect(getLight(store)).toBe(false)
 })
 
 test('shows the second of two quick commands while the device still reports the first', () => {
-  const store = open({ light_on: false })
+  const store = createStore({ light_on: false })
   const on = store.addCommand('a', 'light_on', true)
   const off = store.addCommand('a', 'light_on', false)
   on.markAccepted()
   report(store, { light_on: false })
   off.markAccepted()
   report(store, { light_on: true })
-  expect(light(store)).toBe(false)
+  expect(getLight(store)).toBe(false)
 })
 
 // The light is switched on and then off again. The replies arrive in any order.
@@ -69,19 +69,19 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
   ['none works', ['on', 'off'], { on: false, off: false }, false],
   ['none works, the first answers last', ['off', 'on'], { on: false, off: false }, false],
 ])('handles two commands without a reply: %s', (_, answers, works, shown) => {
-  const store = open({ light_on: false })
+  const store = createStore({ light_on: false })
   const orders = { on: store.addCommand('a', 'light_on', true), off: store.addCommand('a', 'light_on', false) }
   for (const one of answers) {
     if (works[one]) orders[one].markAccepted()
     else orders[one].markRefused()
   }
-  expect(light(store)).toBe(shown)
+  expect(getLight(store)).toBe(shown)
   vi.advanceTimersByTime(10_000)
-  expect(light(store)).toBe(shown)
+  expect(getLight(store)).toBe(shown)
 })
 
 test('remembers that a device has confirmed a command before the reply arrived', () => {
-  const store = open({ light_on: false })
+  const store = createStore({ light_on: false })
   const order = store.addCommand('a', 'light_on', true)
   expect(order.isConfirmed()).toBe(false)
   report(store, { light_on: true })
@@ -90,7 +90,7 @@ test('remembers that a device has confirmed a command before the reply arrived',
 })
 
 test('uses the reply to the latest request, and prefers values that were reported since', () => {
-  const store = open({})
+  const store = createStore({})
   const [first, second] = [store.startReading('a'), store.startReading('a')]
   report(store, { filter_gear: 5 })
   second([
@@ -105,7 +105,7 @@ test('uses the reply to the latest request, and prefers values that were reporte
 })
 
 test('removes the values chosen for one lamp when another lamp is selected', () => {
-  const store = open({ light_ctrl_sele_silent: 0, light_brightness: 30 })
+  const store = createStore({ light_ctrl_sele_silent: 0, light_brightness: 30 })
   const brightness = () => store.getShownValue('a', 'light_brightness')
   store.previewValue('a', 'light_brightness', 70)
   const lamp = store.addCommand('a', 'light_ctrl_sele_silent', 1)

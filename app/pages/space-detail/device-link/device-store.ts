@@ -40,8 +40,8 @@ interface PendingValue {
   /** The value that the user had chosen before. It is shown again if the device refuses this one. */
   previous?: PendingValue
   /**
-   * True if no other value was pending when this one was chosen. After several commands, a report may still belong to an
-   * earlier one, so it doesn't confirm anything.
+   * True if no other value was pending when this one was chosen. After several commands, a report may still belong to
+   * an earlier one, so it doesn't confirm anything.
    */
   wasFirst: boolean
   /** Whether the backend has accepted the command. */
@@ -65,8 +65,8 @@ interface ReportedState {
 
 /**
  * Stores the values of all devices: those that the devices have reported, and those that the user has just chosen. A
- * chosen value is shown immediately. It is removed when the device refuses it, reports it, or reports another one for ten
- * seconds.
+ * chosen value is shown immediately. It is removed when the device refuses it or has reported it, but at the latest
+ * after ten seconds.
  */
 export function createDeviceStore() {
   const reportedStates = shallowReactive(new Map<string, ReportedState>())
@@ -88,7 +88,7 @@ export function createDeviceStore() {
   // ---- Values chosen by the user ----
 
   /** Removes a value. The previous chosen value or the reported one is shown again. */
-  function removePending(pending: PendingValue): void {
+  function removePendingValue(pending: PendingValue): void {
     clearTimeout(pending.timer)
     pending.isRemoved = true
     let newest = pendingValues.get(pending.key)
@@ -97,32 +97,32 @@ export function createDeviceStore() {
     else pendingValues.delete(pending.key)
   }
 
-  function removePendingOfLamp(deviceId: string): void {
+  function removePendingLampValues(deviceId: string): void {
     for (const property of LAMP_PROPERTIES) {
       for (
         let pending = pendingValues.get(buildKey(deviceId, property));
         pending;
         pending = pendingValues.get(pending.key)
       )
-        removePending(pending)
+        removePendingValue(pending)
     }
   }
 
-  function addPending(deviceId: string, property: string, value: unknown): PendingValue {
+  function addPendingValue(deviceId: string, property: string, value: unknown): PendingValue {
     const key = buildKey(deviceId, property)
     const previous = pendingValues.get(key)
     const pending: PendingValue = { key, createdAt: ++clock, value, previous, wasFirst: !previous }
     pendingValues.set(key, pending)
-    if (property === LAMP_SELECTION) removePendingOfLamp(deviceId)
+    if (property === LAMP_SELECTION) removePendingLampValues(deviceId)
     return pending
   }
 
   /** Keeps a value until the device reports it or the time is over. It can't be refused any more. */
-  function acceptPending(pending: PendingValue): void {
+  function acceptPendingValue(pending: PendingValue): void {
     pending.previous = undefined
     pending.isAccepted = true
-    if (pending.isConfirmed) removePending(pending)
-    else if (!pending.isRemoved) pending.timer = setTimeout(() => removePending(pending), MAX_PENDING_MS)
+    if (pending.isConfirmed) removePendingValue(pending)
+    else if (!pending.isRemoved) pending.timer = setTimeout(() => removePendingValue(pending), MAX_PENDING_MS)
   }
 
   // ---- Reported values ----
@@ -155,7 +155,7 @@ export function createDeviceStore() {
       ? Object.fromEntries(Object.entries(reportedValues).filter(([id]) => !LAMP_PROPERTIES.includes(id)))
       : reportedValues
     // Another phone has selected another lamp. The values that this user has chosen were meant for the old one.
-    if (isOtherLamp && !isOutdated) removePendingOfLamp(deviceId)
+    if (isOtherLamp && !isOutdated) removePendingLampValues(deviceId)
 
     const confirmedValues: PendingValue[] = []
     for (const [property, value] of Object.entries(values)) {
@@ -167,7 +167,7 @@ export function createDeviceStore() {
       if (pending.isAccepted) confirmedValues.push(pending)
     }
     const hasChanged = saveReportedValues(deviceId, values, time)
-    confirmedValues.forEach(removePending)
+    confirmedValues.forEach(removePendingValue)
     return hasChanged
   }
 
@@ -206,23 +206,23 @@ export function createDeviceStore() {
 
     /** Shows a value while the user is still choosing it. Nothing has been sent yet. */
     previewValue: (deviceId: string, property: string, value: unknown): void =>
-      acceptPending(addPending(deviceId, property, value)),
+      acceptPendingValue(addPendingValue(deviceId, property, value)),
 
     /**
-     * Shows the new value of a property while the command is being sent. `sideEffects` contains other properties that the
-     * device changes at the same time.
+     * Shows the new value of a property while the command is being sent. `sideEffects` contains other properties that
+     * the device changes at the same time.
      */
     addCommand(deviceId: string, property: string, value: unknown, sideEffects: Values = {}) {
       const sentAt = ++clock
       const wantedValues = { ...sideEffects, [property]: value }
-      const pendingOfCommand = Object.entries(wantedValues).map((entry) => addPending(deviceId, ...entry))
+      const pendingOfCommand = Object.entries(wantedValues).map((entry) => addPendingValue(deviceId, ...entry))
       return {
         /** Call this when the device has accepted the command, with the values from its reply if there are any. */
         markAccepted(reportedValues: Values = {}): void {
           saveReportedValues(deviceId, { ...reportedValues, ...wantedValues }, sentAt)
-          pendingOfCommand.forEach(acceptPending)
+          pendingOfCommand.forEach(acceptPendingValue)
         },
-        markRefused: (): void => pendingOfCommand.forEach(removePending),
+        markRefused: (): void => pendingOfCommand.forEach(removePendingValue),
         /** Whether the device has reported all new values. */
         isConfirmed: (): boolean => pendingOfCommand.every((pending) => !!pending.isConfirmed),
       }

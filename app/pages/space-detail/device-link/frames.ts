@@ -93,13 +93,13 @@ export function createNotice(
 
 /** Creates a function that converts event messages into notices. It returns null for repeated and harmless events. */
 export function createEventParser(getDevice: (deviceId: string) => EventDevice) {
-  /** Time of the last notice, by device id and event id. */
+  /** Time of the last event, by device id and event id. */
   const eventCache = new Map<string, number>()
 
-  function isRepeated(key: string): boolean {
+  function isRepeatedEvent(eventKey: string): boolean {
     const now = Date.now()
-    if (now - (eventCache.get(key) ?? -Infinity) < REPEAT_WINDOW_MS) return true
-    eventCache.set(key, now)
+    if (now - (eventCache.get(eventKey) ?? -Infinity) < REPEAT_WINDOW_MS) return true
+    eventCache.set(eventKey, now)
     for (const [cachedKey, time] of eventCache) if (now - time > MAX_CACHE_AGE_MS) eventCache.delete(cachedKey)
     return false
   }
@@ -108,7 +108,7 @@ export function createEventParser(getDevice: (deviceId: string) => EventDevice) 
     const body = getBody(frame)
     const eventId = String(body.eventId ?? body.event ?? '')
     const deviceId = findDeviceId(String(frame.topic)) ?? 'unknown'
-    if (isRepeated(`${deviceId}_${eventId}`)) return null
+    if (isRepeatedEvent(`${deviceId}_${eventId}`)) return null
 
     const { name, events } = getDevice(deviceId)
     const headers = isRecord(body.headers) ? (body.headers as DeviceFrame['headers']) : undefined

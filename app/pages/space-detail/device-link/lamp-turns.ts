@@ -2,8 +2,8 @@ import { LAMP_SELECTION, LAMP_PROPERTIES } from './device-store'
 
 /**
  * Sends commands to a device with several lamps in the right order. The device applies a light command to the lamp that
- * is selected when the command arrives. So a light command waits for earlier lamp selections, and a lamp selection waits
- * for earlier light commands.
+ * is selected when the command arrives. So a light command waits for earlier lamp selections, and a lamp selection
+ * waits for earlier light commands.
  */
 export function createLampQueue() {
   /** Running lamp selections and light commands, by device id. */
@@ -21,8 +21,8 @@ export function createLampQueue() {
       ? [pendingSelections, pendingCommands]
       : [pendingCommands, pendingSelections]
     const reply = otherKind.get(deviceId)?.then(send) ?? send()
-    // A light command must not be sent if the selection of its lamp has failed. A lamp selection is sent even if earlier
-    // light commands have failed.
+    // A light command must not be sent if the selection of its lamp has failed. A lamp selection is sent even if
+    // earlier light commands have failed.
     const pending = isSelection ? reply : Promise.allSettled([sameKind.get(deviceId), reply])
     const removePending = () => void (sameKind.get(deviceId) === pending && sameKind.delete(deviceId))
     sameKind.set(deviceId, pending)

@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import type { ThingProperty, ThingValueType } from '../../../data/devices/device'
 import { gearsOf, getGearRange, toLightModes } from './product-model'
 
-const gear = (id: string, valueType?: Partial<ThingValueType>, value?: unknown) =>
+const createGearProperty = (id: string, valueType?: Partial<ThingValueType>, value?: unknown) =>
   ({ id, name: id, valueType, expands: { metrics: [{ id: 'gear', range: true, value }] } }) as ThingProperty
-const createEnumType = (...values: number[]) => ({ type: 'enum', elements: values.map((value) => ({ value, text: '' })) })
+const createEnumType = (...values: number[]) => ({
+  type: 'enum',
+  elements: values.map((value) => ({ value, text: '' })),
+})
 
 test.each([
   ['named gears', createEnumType(1, 2, 3, 4, 5), undefined, ['1档 ', '2档 ', '3档 ', '4档 ', '实验模式 ']],
@@ -13,13 +16,16 @@ test.each([
   ['the value type', { type: 'int', min: 0, max: 3 }, undefined, ['1档', '2档', '3档']],
   ['a step that leads nowhere', { type: 'int', max: 2, step: 0 }, undefined, ['1档', '2档']],
 ])('finds gears: %s', (_, valueType, metric, labels) => {
-  const model = { properties: [gear('fan_gear', valueType, metric), gear('filter_gear')] }
+  const model = { properties: [createGearProperty('fan_gear', valueType, metric), createGearProperty('filter_gear')] }
   expect(gearsOf(model, 'fan_gear')!.map(({ label }) => label)).toEqual(labels)
   expect(gearsOf(model, 'filter_gear')).toBeNull()
 })
 
 test('uses the gears 0 to 5 if the product does not tell its range', () => {
-  const properties = [gear('fan_gear', { type: 'int', min: 1, max: 7, step: 3 }), gear('wave_gear', { max: 0 })]
+  const properties = [
+    createGearProperty('fan_gear', { type: 'int', min: 1, max: 7, step: 3 }),
+    createGearProperty('wave_gear', { max: 0 }),
+  ]
   expect(getGearRange({ properties }, 'fan_gear')).toEqual([1, 4, 7])
   expect(getGearRange({ properties }, 'wave_gear')).toEqual([0, 1, 2, 3, 4, 5])
   expect(getGearRange({ properties }, 'filter_gear')).toEqual([0, 1, 2, 3, 4, 5])

@@ -1,15 +1,18 @@
 /**
- * The table `PROPERTIES` converts the values that devices report. A device may report a switch as true, "true" or 1, and
- * a number as text, but cards always get the same type. To show a new property on a card, add a line to the table.
+ * The table `PROPERTIES` converts the values that devices report. A device may report a switch as true, "true" or 1,
+ * and a number as text, but cards always get the same type. To show a new property on a card, add a line to the table.
  */
 
 export const isOn = (value: unknown): boolean => value === true || value === 'true' || value === 1
 
-/** Whether a device has an optional module or outlet. Also accepts "1", and "true" in upper case. */
+/** Whether a reported value means that a device has an optional module. Also accepts "1", and "true" in upper case. */
 const isInstalled = (value: unknown): boolean =>
   isOn(value) || (typeof value === 'string' && ['true', '1'].includes(value.toLowerCase()))
 
-/** Whether a device has a back light. Unlike other modules, "1" means no, and every number except 0 means yes. */
+/**
+ * Whether a reported value means that a device has a back light. Unlike for other modules, "1" as text means no, and
+ * every number except 0 means yes.
+ */
 const isBackLightInstalled = (value: unknown) => (typeof value === 'string' ? value.toLowerCase() === 'true' : !!value)
 
 const toWholeNumber = (value: unknown, fallback = 0): number => {

@@ -157,8 +157,8 @@ export function openHome(devices: DeviceRecord[] = [device('a')], pageIds = { pe
 }
 
 /**
- * Shows one card of the space page for a device "a" with the given property values. Its product has these properties and
- * whatever `model` adds.
+ * Shows one card of the space page for a device "a" with the given property values. Its product has these properties
+ * and whatever `model` adds.
  *
  * A test taps the card in `host`, then checks the written properties and the toasts. To simulate new values from the
  * device, it changes `values.a` and calls `link.refresh()`.

@@ -4,14 +4,14 @@ import type { SceneTaskRecord } from '../../../data/devices/scene-task'
 import { findCachedThingModel, loadThingModel } from '../../../data/devices/thing-model'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 
-/** The tasks of a scene, with the thing models at hand that tell what each is about. */
+/** Loads the tasks of a scene, and the thing models of their devices, which are needed to describe the tasks. */
 export async function loadTasks(scene: Pick<SceneRecord, 'id' | 'isSystem'>): Promise<ApiResponse<SceneTaskRecord[]>> {
   const reply = await listTasks(scene)
   if (!hasSucceeded(reply)) return { ...reply, data: undefined }
 
   const convertTasks = () =>
     (reply.data ?? []).map(({ id, actionName, name, description, config }) => {
-      // What the user makes of a system scene's task is a task of its own.
+      // A task of a preset has no id here, because the user's changes are saved as a new task.
       const heading = { id: scene.isSystem ? null : id, name: actionName || name || '未命名任务', description }
       return convertConfigToTask(config, heading, findCachedThingModel)
     })

@@ -15,7 +15,7 @@ import {
 } from '../../../data/devices/scene-task'
 import type { ThingValueType } from '../../../data/devices/device'
 
-/** What a row says that asks for a choice. */
+/** Returns the label of the row in which the user selects a value for an action. */
 export function getChoiceLabel({ requiredInput, property }: ActionOption): string {
   if (requiredInput === 'favourite') return '选择收藏颜色'
   if (property?.id.includes('effect')) return '选择灯效'
@@ -24,7 +24,10 @@ export function getChoiceLabel({ requiredInput, property }: ActionOption): strin
 
 export const isNumeric = ({ type = '' }: Partial<ThingValueType> = {}) => /^(int|long|float|double)$/.test(type)
 
-/** Devices refuse what is out of their range, and nobody would look when the scene's time comes. */
+/**
+ * Returns an error message for a number outside the allowed range, or "". A device would refuse such a value, and
+ * nobody would notice, because the task runs by itself.
+ */
 function getValueError(value: unknown, valueType: Partial<ThingValueType> = {}): string {
   const { min = -Infinity, max = Infinity, unit = '' } = valueType
   if (!isNumeric(valueType)) return ''
@@ -33,17 +36,21 @@ function getValueError(value: unknown, valueType: Partial<ThingValueType> = {}):
   return Number.isFinite(low + high) ? `请输入${low}到${high}之间的数值` : '请输入正确的数值'
 }
 
-/** Of a device that counts in whole steps nobody knows what it makes of half a portion. */
+/**
+ * Like `getValueError()`, but for values that are sent to a device. Also refuses fractions if the device expects whole
+ * numbers, such as half a portion of food.
+ */
 function getCommandValueError(value: unknown, valueType: ThingValueType): string {
   const isWhole = !/^(int|long)$/.test(valueType.type) || Number.isInteger(Number(value))
   return getValueError(value, valueType) || (isWhole ? '' : '请输入整数')
 }
 
+/** Returns an error message if the condition of a task is incomplete or invalid, or "". */
 function getConditionError(condition: TaskCondition, findModel: FindThingModel): string {
   const { device, triggerMode, param, operator, value, minValue, maxValue } = condition
   if (!device) return '请选择监测设备'
   if (isPlaceholderDevice(condition)) return '请为任务选择设备'
-  // That a device comes or goes is enough of a reason.
+  // The condition "device goes online" or "offline" needs no parameter.
   if (!param) return triggerMode === 'reportProperty' ? '请选择监测参数' : ''
   if (!operator) return '请选择触发条件'
   if (operator === 'between') {
@@ -54,11 +61,11 @@ function getConditionError(condition: TaskCondition, findModel: FindThingModel):
   const property = findProperty(findModel(condition.productId), param)
   if (isEmpty(value)) return property && findPropertyChoices(property) ? '请选择值' : '请输入阈值'
   const { type, unit } = property?.valueType ?? {}
-  // A limit beyond the device's range can still make sense, but none beyond 100 %.
+  // Only percentages have fixed limits here. Other thresholds may be outside the range that the device reports.
   return getValueError(value, { type, unit })
 }
 
-/** What keeps a task from being saved, in the words for the user; empty when it is complete. */
+/** Returns an error message for the user if a task is incomplete or invalid and can't be saved, or "". */
 export function getTaskError(
   { name, triggerType, condition, action }: SceneTaskRecord,
   findModel: FindThingModel,
@@ -81,7 +88,9 @@ export function getTaskError(
   if (valueError) return valueError
   if (!name.trim()) return '请输入任务名称'
   const inputs = option?.thingFunction?.inputs ?? []
-  const missingInput = inputs.filter((one) => isInputRequired(one) && isEmpty(action.functionInputs[one.id])).at(-1)
+  const missingInput = inputs
+    .filter((input) => isInputRequired(input) && isEmpty(action.functionInputs[input.id]))
+    .at(-1)
   if (missingInput) return `请输入${missingInput.name}`
   for (const { id, name: inputName, valueType } of inputs) {
     const inputValue = action.functionInputs[id]

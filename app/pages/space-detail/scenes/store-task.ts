@@ -5,7 +5,10 @@ import type { SceneTaskRecord } from '../../../data/devices/scene-task'
 import { findCachedThingModel } from '../../../data/devices/thing-model'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 
-/** The data of a reply that agrees. Anything else fails with the reason, or with `failed` when there is none. */
+/**
+ * Resolves to the data of a reply. If the request fails, rejects with the backend's message for the user, or with
+ * `fallbackMessage` if there is none. The cause of the error is the reply.
+ */
 export async function requireReplyData<Data>(
   request: Promise<ApiResponse<Data>>,
   fallbackMessage: string,
@@ -15,13 +18,17 @@ export async function requireReplyData<Data>(
   throw new Error(getErrorOrOfflineMessage(reply, fallbackMessage), { cause: reply })
 }
 
+/** The scene to which a task belongs. */
 interface TaskScene {
   id: SceneRecord['id'] | null
   name: string
   tasks: readonly SceneTaskRecord[]
 }
 
-/** Stores a task in its scene. When that fails halfway, the task knows it, and the next try does the rest. */
+/**
+ * Saves a task and adds it to its scene. These are two requests. If only the first one succeeds, `isUnbound` stays
+ * true, so that the next attempt sends only what is missing.
+ */
 export async function saveTask(task: SceneTaskRecord, scene: TaskScene): Promise<SceneTaskRecord> {
   const { name, description } = task
   const sceneRule = convertTaskToSceneRule(task, scene, findCachedThingModel)

@@ -5,17 +5,17 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { getTaskError } from './missing'
 import { getTaskDesc, formatRepeatDays } from './task-lines'
 
-const property = (id: string, name: string, valueType: ThingProperty['valueType']): ThingProperty => ({
+const createProperty = (id: string, name: string, valueType: ThingProperty['valueType']): ThingProperty => ({
   id,
   name,
   valueType,
 })
 const MODEL: ThingModel = {
   properties: [
-    property('temp', '水温', { type: 'float', unit: 'celsiusDegrees' }),
-    property('light_on', '照明', { type: 'boolean' }),
-    property('speed', '转速', { type: 'int', min: 0, max: 3 }),
-    property('mode', '模式', { type: 'enum', elements: [{ value: 0, text: '强' }] }),
+    createProperty('temp', '水温', { type: 'float', unit: 'celsiusDegrees' }),
+    createProperty('light_on', '照明', { type: 'boolean' }),
+    createProperty('speed', '转速', { type: 'int', min: 0, max: 3 }),
+    createProperty('mode', '模式', { type: 'enum', elements: [{ value: 0, text: '强' }] }),
   ],
   functions: [
     {
@@ -29,7 +29,7 @@ const MODEL: ThingModel = {
   ],
   events: [],
 }
-const modelOf = () => MODEL
+const findModel = () => MODEL
 const TANK = { device: '1', deviceName: '主缸', productId: 'p' }
 const DEVICES = [{ id: '1', name: '主缸管家' }] as DeviceRecord[]
 
@@ -48,41 +48,41 @@ function taskWith(
     action: { ...task.action, ...lightOn, ...action },
   }
 }
-const WHEN = { triggerType: 'condition' } as const
+const CONDITION = { triggerType: 'condition' } as const
 
 test.each<[SceneTaskRecord, string]>([
   [taskWith({}), '每天 07:30 · 触发主缸管家 开启照明'],
   [taskWith({ repeat: [3, 1, 0] }), '周日、周一、周三 07:30 · 触发主缸管家 开启照明'],
-  [taskWith(WHEN), '当主缸管家水温大于28℃时，让主缸管家开启照明'],
+  [taskWith(CONDITION), '当主缸管家水温大于28℃时，让主缸管家开启照明'],
   [
-    taskWith(WHEN, { operator: 'between', minValue: '20', maxValue: '30' }),
+    taskWith(CONDITION, { operator: 'between', minValue: '20', maxValue: '30' }),
     '当主缸管家水温处于20-30℃时，让主缸管家开启照明',
   ],
-  [taskWith(WHEN, { param: 'light_on', operator: 'eq_false' }), '当主缸管家照明关闭时，让主缸管家开启照明'],
-  [taskWith(WHEN, { param: 'mode', operator: 'eq', value: 0 }), '当主缸管家模式为强时，让主缸管家开启照明'],
-  [taskWith(WHEN, { param: '', triggerMode: 'offline' }), '当主缸管家离线时，让主缸管家开启照明'],
+  [taskWith(CONDITION, { param: 'light_on', operator: 'eq_false' }), '当主缸管家照明关闭时，让主缸管家开启照明'],
+  [taskWith(CONDITION, { param: 'mode', operator: 'eq', value: 0 }), '当主缸管家模式为强时，让主缸管家开启照明'],
+  [taskWith(CONDITION, { param: '', triggerMode: 'offline' }), '当主缸管家离线时，让主缸管家开启照明'],
   [taskWith({}, {}, { device: '2', deviceName: '旧灯' }), '每天 07:30 · 触发旧灯（已移除） 开启照明'],
   [taskWith({}, {}, { device: '{deviceId}' }), '每天 07:30 · 触发待选设备 开启照明'],
   [taskWith({ triggerType: 'manual' }), '未配置'],
-])('a task in words: %#', (task, words) => expect(getTaskDesc(task, DEVICES, modelOf)).toBe(words))
+])('describes a task: %#', (task, description) => expect(getTaskDesc(task, DEVICES, findModel)).toBe(description))
 
 test.each([
   [[], '每天'],
   [[1, 2, 3, 4, 5, 6, 0], '每天'],
   [[6, 1], '周六、周一'],
-])('%j is %s', (repeat, text) => expect(formatRepeatDays(repeat)).toBe(text))
+])('formats the days %j as %s', (repeat, text) => expect(formatRepeatDays(repeat)).toBe(text))
 
 test.each<[SceneTaskRecord, string]>([
   [taskWith({}), ''],
-  [taskWith(WHEN, { device: '' }), '请选择监测设备'],
-  [taskWith(WHEN, { deviceName: '{deviceName}' }), '请为任务选择设备'],
-  [taskWith(WHEN, { param: '' }), '请选择监测参数'],
-  [taskWith(WHEN, { param: '', triggerMode: 'online' }), ''],
-  [taskWith(WHEN, { operator: '' }), '请选择触发条件'],
-  [taskWith(WHEN, { operator: 'between', minValue: 0, maxValue: '' }), '请输入范围值'],
-  [taskWith(WHEN, { value: '' }), '请输入阈值'],
-  [taskWith(WHEN, { value: 0 }), ''],
-  [taskWith(WHEN, { param: 'mode', operator: 'eq', value: '' }), '请选择值'],
+  [taskWith(CONDITION, { device: '' }), '请选择监测设备'],
+  [taskWith(CONDITION, { deviceName: '{deviceName}' }), '请为任务选择设备'],
+  [taskWith(CONDITION, { param: '' }), '请选择监测参数'],
+  [taskWith(CONDITION, { param: '', triggerMode: 'online' }), ''],
+  [taskWith(CONDITION, { operator: '' }), '请选择触发条件'],
+  [taskWith(CONDITION, { operator: 'between', minValue: 0, maxValue: '' }), '请输入范围值'],
+  [taskWith(CONDITION, { value: '' }), '请输入阈值'],
+  [taskWith(CONDITION, { value: 0 }), ''],
+  [taskWith(CONDITION, { param: 'mode', operator: 'eq', value: '' }), '请选择值'],
   [taskWith({}, {}, { device: '' }), '请为任务选择控制设备'],
   [taskWith({}, {}, { actionType: '' }), '请选择操作类型'],
   [taskWith({}, {}, { value: false }), ''],
@@ -101,4 +101,4 @@ test.each<[SceneTaskRecord, string]>([
     taskWith({}, {}, { actionType: 'function', functionId: 'feed', functionInputs: { times: '1.5' } }),
     '份数：请输入整数',
   ],
-])('what keeps a task from being saved: %#', (task, message) => expect(getTaskError(task, modelOf)).toBe(message))
+])('finds the error in an incomplete task: %#', (task, message) => expect(getTaskError(task, findModel)).toBe(message))

@@ -9,7 +9,7 @@ import { useSceneEditor } from './useSceneEditor'
 afterEach(() => vi.unstubAllGlobals())
 
 const SCENE = '/app-api/iot/scene'
-const task = (id: number, name: string) => ({
+const createTask = (id: number, name: string) => ({
   id,
   name,
   config: {
@@ -18,24 +18,27 @@ const task = (id: number, name: string) => ({
   },
 })
 
-function open(scene: SceneRecord | null, answers: Record<string, unknown>) {
+function openEditor(scene: SceneRecord | null, answers: Record<string, unknown>) {
   const calls = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 }, ...answers })
   const onDone = vi.fn()
-  const offerToSwitchOn = vi.fn()
-  const host = { spaceId: () => '4', templateId: () => 12, devices: () => [] }
-  const scenes = { host, refresh: async () => true, offerToSwitchOn }
+  const askToSwitchOn = vi.fn()
+  const host = { getSpaceId: () => '4', getTemplateId: () => 12, getDevices: () => [] }
+  const scenes = { host, refresh: async () => true, askToSwitchOn }
   const editor = effectScope().run(() => useSceneEditor({ scene, scenes, onDone, openTask: () => {} }))!
   const sent = (path: string) => calls.filter((call) => call.path === SCENE + path)
-  return { editor, whenDone: onDone, offerToSwitchOn, sent, save: () => editor.submit(new Event('click')) }
+  return { editor, onDone, askToSwitchOn, sent, save: () => editor.submit(new Event('click')) }
 }
 
-test('a task that was refused waits in the editor; the next try makes neither the scene nor the others twice', async () => {
+test('keeps refused tasks in the editor, and creates only these at the next attempt', async () => {
   const refused = new Set(['二'])
   let id = 100
-  const { editor, whenDone, sent, save } = open(
+  const { editor, onDone, sent, save } = openEditor(
     { id: 9, name: '预设', enabled: 0, isSystem: true, remark: '说明' },
     {
-      'GET /app-api/pet/space/get-scene-task': { code: 0, data: [task(1, '一'), task(2, '二'), task(3, '三')] },
+      'GET /app-api/pet/space/get-scene-task': {
+        code: 0,
+        data: [createTask(1, '一'), createTask(2, '二'), createTask(3, '三')],
+      },
       [`POST ${SCENE}/create`]: { code: 0, data: 50 },
       [`POST ${SCENE}/action/create`]: ({ body }: RecordedRequest) =>
         refused.has((body as { actionName: string }).actionName)
@@ -57,11 +60,11 @@ test('a task that was refused waits in the editor; the next try makes neither th
     systemSceneId: 9,
     spaceId: '4',
   })
-  expect(whenDone).not.toHaveBeenCalled()
+  expect(onDone).not.toHaveBeenCalled()
 
   refused.clear()
   await save()
-  expect(whenDone).toHaveBeenCalledOnce()
+  expect(onDone).toHaveBeenCalledOnce()
   expect(sent('/create')).toHaveLength(1)
   expect(sent('/bindactions').map(({ query }) => query)).toEqual([
     { sceneId: '50', actionId: '100' },
@@ -70,20 +73,20 @@ test('a task that was refused waits in the editor; the next try makes neither th
   ])
 })
 
-test('tasks that could not be stored are there at the next opening, for the same scene', async () => {
+test('restores unsaved tasks when the same scene is opened again', async () => {
   let id = 100
   const preset: SceneRecord = { id: 8, name: '预设', enabled: 0, isSystem: true }
   const answers = {
-    'GET /app-api/pet/space/get-scene-task': { code: 0, data: [task(1, '一'), task(2, '二')] },
+    'GET /app-api/pet/space/get-scene-task': { code: 0, data: [createTask(1, '一'), createTask(2, '二')] },
     [`POST ${SCENE}/create`]: { code: 0, data: 50 },
     [`POST ${SCENE}/action/create`]: () => ({ code: 0, data: id++ }),
     [`POST ${SCENE}/bindactions`]: ({ query }: RecordedRequest) => ({ code: query.actionId === '101' ? 500 : 0 }),
   }
-  const before = open(preset, answers)
+  const before = openEditor(preset, answers)
   await vi.waitFor(() => expect(before.editor.values.tasks).toHaveLength(2))
   await before.save()
 
-  const { editor, sent, save, offerToSwitchOn } = open(preset, {
+  const { editor, sent, save, askToSwitchOn } = openEditor(preset, {
     ...answers,
     [`GET ${SCENE}/get`]: { code: 0, data: { id: 50, name: '预设', enabled: 0 } },
     [`PUT ${SCENE}/update`]: { code: 0 },
@@ -94,7 +97,7 @@ test('tasks that could not be stored are there at the next opening, for the same
   await save()
   expect([sent('/create'), sent('/action/create')]).toEqual([[], []])
   expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '50', actionId: '101' }])
-  expect(offerToSwitchOn).toHaveBeenCalledWith({ id: 50, name: '预设' })
+  expect(askToSwitchOn).toHaveBeenCalledWith({ id: 50, name: '预设' })
 })
 
 const MORNING: SceneRecord = {
@@ -106,22 +109,25 @@ const MORNING: SceneRecord = {
   systemSceneId: 3,
 }
 
-/** The editor of a scene with one task, and both as they are on the backend, where other phones change them. */
-async function openMorning(answers: Record<string, unknown> = {}) {
-  const now = { ...MORNING }
-  const tasks = [task(1, '一')]
-  const opened = open(MORNING, {
-    [`GET ${SCENE}/get`]: () => ({ code: 0, data: now }),
+/**
+ * Opens the editor for a scene with one task. To simulate changes by another phone, a test edits the returned
+ * `latestScene` and `tasks`, which are the data of the backend.
+ */
+async function openMorningScene(answers: Record<string, unknown> = {}) {
+  const latestScene = { ...MORNING }
+  const tasks = [createTask(1, '一')]
+  const opened = openEditor(MORNING, {
+    [`GET ${SCENE}/get`]: () => ({ code: 0, data: latestScene }),
     [`GET ${SCENE}/getactions`]: () => ({ code: 0, data: tasks }),
     [`PUT ${SCENE}/update`]: { code: 0 },
     ...answers,
   })
   await vi.waitFor(() => expect(opened.editor.values.tasks).toHaveLength(1))
-  return { ...opened, now, tasks }
+  return { ...opened, latestScene, tasks }
 }
 
-test('renaming a scene touches none of its tasks and keeps what the editor does not show', async () => {
-  const { editor, sent, save } = await openMorning()
+test('saves a new name without changing the tasks or fields that the editor does not show', async () => {
+  const { editor, sent, save } = await openMorningScene()
   editor.values.name = '晚安'
   await save()
   expect(sent('/update')[0].body).toMatchObject({ id: 7, name: '晚安', remark: '别动', enabled: 1, systemSceneId: 3 })
@@ -129,18 +135,18 @@ test('renaming a scene touches none of its tasks and keeps what the editor does 
   expect(overlays.toast?.title).toBe('更新成功')
 })
 
-test('what another phone has changed of a scene meanwhile stays', async () => {
-  const { editor, now, sent, save } = await openMorning()
-  Object.assign(now, { name: '假日', enabled: 0 })
+test('keeps changes to the scene that another phone has made in the meantime', async () => {
+  const { editor, latestScene, sent, save } = await openMorningScene()
+  Object.assign(latestScene, { name: '假日', enabled: 0 })
   editor.values.icon = 'ri:moon-line'
   await save()
   expect(sent('/update')[0].body).toMatchObject({ name: '假日', icon: 'ri:moon-line', enabled: 0 })
 })
 
-test('what another phone has changed of a task meanwhile stays', async () => {
-  const { editor, tasks, sent } = await openMorning({ [`PUT ${SCENE}/action/update`]: { code: 0 } })
+test('keeps changes to a task that another phone has made in the meantime', async () => {
+  const { editor, tasks, sent } = await openMorningScene({ [`PUT ${SCENE}/action/update`]: { code: 0 } })
   const [given] = editor.values.tasks
-  const later = task(1, '二')
+  const later = createTask(1, '二')
   later.config.trigger.timer.cron = '0 30 9 * * ?'
   tasks.splice(0, 1, later)
   const action = { ...given.action, deviceName: '大灯', actionType: 'function', functionId: 'sunrise' } as const
@@ -150,13 +156,13 @@ test('what another phone has changed of a task meanwhile stays', async () => {
   expect(editor.values.tasks[0]).toMatchObject({ name: '二', triggerTime: '09:30', action: { functionId: 'sunrise' } })
 })
 
-test('a task that another phone has deleted is not said to be saved, and is there again after the next try', async () => {
-  const { editor, tasks, sent } = await openMorning({
+test('reports that another phone has deleted the task, and creates it again at the next attempt', async () => {
+  const { editor, tasks, sent } = await openMorningScene({
     [`POST ${SCENE}/action/create`]: { code: 0, data: 100 },
     [`POST ${SCENE}/bindactions`]: { code: 0 },
   })
   const [given] = editor.values.tasks
-  tasks.splice(0, 1, task(2, '二'))
+  tasks.splice(0, 1, createTask(2, '二'))
   const changed = { ...given, name: '新名字' }
   expect(await editor.applyTask(changed, given)).toBe(false)
   expect(overlays.toast?.title).toContain('已被删除')
@@ -168,24 +174,24 @@ test('a task that another phone has deleted is not said to be saved, and is ther
 })
 
 type Editor = ReturnType<typeof useSceneEditor>
-test.each<[deed: string, (editor: Editor) => Promise<unknown>]>([
-  ['a changed task', (editor) => editor.applyTask({ ...editor.values.tasks[0] }, editor.values.tasks[0])],
-  ['a new task', (editor) => editor.applyTask(createEmptyTask(), null)],
-  ['the end of a task', (editor) => editor.deleteTask(editor.values.tasks[0])],
-  ['the scene itself', (editor) => editor.submit(new Event('click'))],
-])('a scene that another phone has deleted leaves nothing to edit: %s', async (_, deed) => {
+test.each<[operation: string, (editor: Editor) => Promise<unknown>]>([
+  ['changing a task', (editor) => editor.applyTask({ ...editor.values.tasks[0] }, editor.values.tasks[0])],
+  ['adding a task', (editor) => editor.applyTask(createEmptyTask(), null)],
+  ['deleting a task', (editor) => editor.deleteTask(editor.values.tasks[0])],
+  ['saving the scene', (editor) => editor.submit(new Event('click'))],
+])('closes the editor if another phone has deleted the scene: %s', async (_, runOperation) => {
   const answer = { code: 0, msg: '', data: MORNING }
-  const { editor, whenDone } = await openMorning({ [`GET ${SCENE}/get`]: () => answer })
+  const { editor, onDone } = await openMorningScene({ [`GET ${SCENE}/get`]: () => answer })
   Object.assign(answer, { code: 404, msg: '场景不存在或已被删除' })
-  await deed(editor)
+  await runOperation(editor)
   expect(overlays.toast?.title).toBe('场景不存在或已被删除')
-  expect(whenDone).toHaveBeenCalledOnce()
+  expect(onDone).toHaveBeenCalledOnce()
 })
 
-test('a task whose answers got lost is neither made nor bound twice', async () => {
+test('does not create a task twice if replies were lost', async () => {
   const made: object[] = []
   let isBound = false
-  const { editor, sent } = await openMorning({
+  const { editor, sent } = await openMorningScene({
     [`POST ${SCENE}/action/create`]({ body }: RecordedRequest) {
       const { actionName, sceneRule } = body as { actionName: string; sceneRule: object }
       made.push({ id: 100 + made.length, actionName, config: JSON.stringify(sceneRule) })
@@ -205,15 +211,15 @@ test('a task whose answers got lost is neither made nor bound twice', async () =
   expect(editor.values.tasks.map(({ id }) => id)).toEqual([1, 100])
 })
 
-test('a scene whose answer got lost is not made twice, and not taken for an older one of its name', async () => {
+test('does not create a scene twice if the reply was lost, nor confuse it with an older one of the same name', async () => {
   const older = { id: 40, name: '早安', enabled: 1 }
   const scenes = [older]
-  const { editor, sent, save } = open(null, {
+  const { editor, sent, save } = openEditor(null, {
     [`POST ${SCENE}/create`]: () => (scenes.push({ ...older, id: 41 }), new Error()),
     [`GET ${SCENE}/list`]: () => ({ code: 0, data: scenes }),
     [`GET ${SCENE}/getactions`]: ({ query }: RecordedRequest) => ({
       code: 0,
-      data: query.sceneId === '40' ? [task(1, '一')] : [],
+      data: query.sceneId === '40' ? [createTask(1, '一')] : [],
     }),
     [`POST ${SCENE}/action/create`]: { code: 0, data: 100 },
     [`POST ${SCENE}/bindactions`]: { code: 0 },
@@ -227,22 +233,22 @@ test('a scene whose answer got lost is not made twice, and not taken for an olde
   expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '41', actionId: '100' }])
 })
 
-test('the last task stays, also when another phone has taken the others', async () => {
-  let tasks = [task(1, '一'), task(2, '二')]
-  const { editor, sent } = open(MORNING, {
+test('does not delete the last task, even if another phone has just deleted the others', async () => {
+  let tasks = [createTask(1, '一'), createTask(2, '二')]
+  const { editor, sent } = openEditor(MORNING, {
     [`GET ${SCENE}/get`]: { code: 0, data: MORNING },
     [`GET ${SCENE}/getactions`]: () => ({ code: 0, data: tasks }),
   })
   await vi.waitFor(() => expect(editor.values.tasks).toHaveLength(2))
-  tasks = [task(2, '二')]
+  tasks = [createTask(2, '二')]
   await editor.deleteTask(editor.values.tasks[1])
   expect(overlays.toast?.title).toBe('至少保留一个任务')
   expect(editor.values.tasks.map(({ id }) => id)).toEqual([2])
   expect(sent('/removeactions')).toEqual([])
 })
 
-test('whoever leaves a scene is asked only about changes that would be lost', async () => {
-  const { editor, save } = await openMorning()
+test('asks before closing only if changes would be lost', async () => {
+  const { editor, save } = await openMorningScene()
   expect(await editor.keepDraftOrDiscard()).toBe(true)
 
   editor.values.name = '晚安'
@@ -254,12 +260,12 @@ test('whoever leaves a scene is asked only about changes that would be lost', as
   expect(await editor.keepDraftOrDiscard()).toBe(true)
 })
 
-test('a scene that is not saved yet outlives a way out, and is given up only after a question', async () => {
-  const { editor } = open(null, {})
+test('keeps the draft of a new scene when the editor is closed, and asks before discarding it', async () => {
+  const { editor } = openEditor(null, {})
   await editor.applyTask({ ...createEmptyTask(), name: '开灯' }, null)
   expect(await editor.keepDraftOrDiscard()).toBe(true)
 
-  const given = editor.discardChanges()
+  const given = editor.askToDiscardChanges()
   openQuestions.at(-1)!.answer(false)
   expect(await given).toBe(false)
   editor.discardDraft()

@@ -14,62 +14,68 @@ import { loadTasks } from './load-tasks'
 import { requireReplyData, saveTask } from './store-task'
 import type { SmartScenes } from './useSmartScenes'
 
-/** Says why something was not done. */
+/** Shows the message of an error as a toast. Returns false, so that callers can return the result. */
 function showErrorMessage(error: unknown): false {
   showToast({ title: (error as Error).message })
   return false
 }
 
 interface SceneEditorOptions {
-  /** Null for a new one. */
+  /** The scene or preset to edit, or null for a new scene. */
   scene: SceneRecord | null
-  scenes: Pick<SmartScenes, 'host' | 'refresh' | 'offerToSwitchOn'>
-  /** There is nothing left to edit; with the id of a scene that was made. */
-  onDone: (made?: SceneRecord['id']) => void
-  /** Something is missing in a task. */
+  scenes: Pick<SmartScenes, 'host' | 'refresh' | 'askToSwitchOn'>
+  /** Called when the editor should close. If a scene was created, its id is passed. */
+  onDone: (createdId?: SceneRecord['id']) => void
+  /** Opens the editor for a task that is incomplete. */
   openTask: (task: SceneTaskRecord) => void
 }
 
 /**
- * One scene while the user puts it together. Tasks of a scene that exists are stored at once, those of a new one with
- * the scene. A system scene is where a new one starts from.
+ * Holds a scene while the user edits it. In an existing scene, each task is saved immediately. In a new scene, the
+ * tasks are saved together with the scene. If the user edits a preset (system scene), the result is a new scene.
  */
 export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorOptions) {
   const askUser = useAskUser()
   const { host, refresh } = scenes
   const isTemplate = !!scene?.isSystem
   const isOwn = !!scene && !isTemplate
-  const getHeading = (sceneRecord: SceneRecord | null) => ({
+  const getNameAndIcon = (sceneRecord: SceneRecord | null) => ({
     name: sceneRecord?.name ?? '',
     icon: sceneRecord?.icon || 'ri:magic-line',
   })
-  const savedHeading = getHeading(scene)
+  const savedNameAndIcon = getNameAndIcon(scene)
   const form = useForm({
-    /** The id is null until the scene exists. The draft keeps it: the app may end before all tasks are stored. */
-    initialValues: { id: isOwn ? scene.id : null, ...savedHeading, tasks: [] as SceneTaskRecord[] },
+    /**
+     * The id is null until the scene is saved. It is part of the draft, because the app may be closed after the scene
+     * is saved but before all its tasks are.
+     */
+    initialValues: { id: isOwn ? scene.id : null, ...savedNameAndIcon, tasks: [] as SceneTaskRecord[] },
     draftName: isOwn ? undefined : `scene_${host.getSpaceId()}_${scene?.id ?? 'new'}`,
     send: saveScene,
   })
   const { values } = form
 
+  /** Closes the editor if another phone has deleted the scene. */
   function closeDeletedScene(): void {
     form.discardDraft()
     void refresh()
     onDone()
   }
 
-  /** Another phone may have changed the scene since: what this user has not touched follows. */
+  /**
+   * Loads the scene again, because another phone may have changed it. Updates the name and the icon unless this user
+   * has changed them.
+   */
   async function reloadScene(id: SceneRecord['id']): Promise<SceneRecord> {
     const latestScene = await requireReplyData(getScene(id), '获取场景详情失败').catch((failure: Error) => {
-      // Another phone has deleted it.
       if (isGoneError(failure.cause)) closeDeletedScene()
       throw failure
     })
-    const latestHeading = getHeading(latestScene)
+    const latestNameAndIcon = getNameAndIcon(latestScene)
     for (const field of ['name', 'icon'] as const) {
-      if (values[field] === savedHeading[field]) values[field] = latestHeading[field]
+      if (values[field] === savedNameAndIcon[field]) values[field] = latestNameAndIcon[field]
     }
-    Object.assign(savedHeading, latestHeading)
+    Object.assign(savedNameAndIcon, latestNameAndIcon)
     return latestScene
   }
 
@@ -77,14 +83,15 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
 
   const isLoading = ref(false)
   const errorMessage = ref('')
+  /** The tasks as they were loaded last. */
   let loadedTasks: readonly SceneTaskRecord[] = []
-  /** The scene with its tasks as they came. */
-  let initialJson = JSON.stringify({ id: isOwn ? scene.id : null, ...savedHeading, tasks: [] })
+  /** The scene and its tasks before the user's changes, as JSON. */
+  let initialJson = JSON.stringify({ id: isOwn ? scene.id : null, ...savedNameAndIcon, tasks: [] })
 
-  /** A system scene does not say for which devices of the space it is. */
+  /** Selects devices of this space for the tasks of a preset. A preset contains only placeholders for devices. */
   const assignDevices = () => void (values.id === null && replacePlaceholderDevices(values.tasks, host.getDevices()))
 
-  /** The tasks as they are now, with those that this user has added meanwhile. */
+  /** Loads the tasks again and returns them. Keeps unsaved tasks that this user has added. */
   async function reloadTasks(): Promise<SceneTaskRecord[]> {
     const knownIds = values.tasks.filter(({ isUnbound }) => !isUnbound).map(({ id }) => id)
     const { id: sceneId } = values
@@ -98,11 +105,11 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     return tasks
   }
 
-  async function loadTasksOrError(): Promise<void> {
+  async function loadSceneTasks(): Promise<void> {
     isLoading.value = true
     try {
       loadedTasks = await reloadTasks()
-      initialJson = JSON.stringify({ id: values.id, ...savedHeading, tasks: loadedTasks })
+      initialJson = JSON.stringify({ id: values.id, ...savedNameAndIcon, tasks: loadedTasks })
       errorMessage.value = ''
     } catch (failure) {
       log('warn', 'space-detail/scenes', '加载场景任务失败:', scene!.id, failure)
@@ -111,12 +118,15 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     }
     isLoading.value = false
   }
-  useAutoRetry(() => ({ errorMessage, isLoading, refresh: loadTasksOrError }))
-  // A draft has its tasks with it.
-  if (scene && !values.tasks.length) void loadTasksOrError()
+  useAutoRetry(() => ({ errorMessage, isLoading, refresh: loadSceneTasks }))
+  // A restored draft already contains the tasks.
+  if (scene && !values.tasks.length) void loadSceneTasks()
   else assignDevices()
 
-  /** The task, with what this user has left alone as another phone may have made it since. */
+  /**
+   * Loads a task again and returns it with this user's changes. Another phone may have changed the rest of it. If
+   * another phone has deleted the task, rejects with a message for the user.
+   */
   async function mergeWithLatest(
     task: SceneTaskRecord,
     originalTask: SceneTaskRecord | null,
@@ -125,7 +135,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     if (task.id === null || task.isUnbound) return task
     const latestTask = tasks.find(({ id }) => id === task.id)
     if (!latestTask) {
-      // What is stored for it now would never run.
+      // Without an id, the task is created again at the next attempt. Updating the deleted task would have no effect.
       task.id = null
       throw new Error('这个任务已被删除，再点一次保存会重新添加')
     }
@@ -137,7 +147,10 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     }
   }
 
-  /** Takes a task from its editor, in place of what it was before or as a new one. True once it is safe. */
+  /**
+   * Adds an edited task to the scene. It replaces the original task, if there is one. In an existing scene, the task is
+   * also saved. Resolves to false if that failed.
+   */
   async function applyTask(task: SceneTaskRecord, originalTask: SceneTaskRecord | null): Promise<boolean> {
     let appliedTask = task
     if (values.id !== null) {
@@ -152,7 +165,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
       void refresh()
     }
     const index = values.tasks.findIndex(
-      (one) => one === originalTask || (one.id !== null && one.id === appliedTask.id),
+      (sceneTask) => sceneTask === originalTask || (sceneTask.id !== null && sceneTask.id === appliedTask.id),
     )
     values.tasks.splice(index < 0 ? values.tasks.length : index, 1, appliedTask)
     assignDevices()
@@ -169,7 +182,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     if (id !== null && sceneId !== null) {
       const endLoading = showLoading('加载中...')
       try {
-        // Another phone may have taken the others away.
+        // Another phone may have deleted the other tasks, and the last one must stay.
         await reloadTasks()
       } catch (failure) {
         return void showErrorMessage(failure)
@@ -177,7 +190,9 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
         endLoading()
       }
       if (isDisposed) return
-      const isLast = values.tasks.every((one) => one.id === null || one.isUnbound || one.id === id)
+      const isLast = values.tasks.every(
+        (sceneTask) => sceneTask.id === null || sceneTask.isUnbound || sceneTask.id === id,
+      )
       if (isLast) return showToast({ title: '至少保留一个任务' })
       const isDeleted = await askUser({
         title: '确认删除',
@@ -191,17 +206,17 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
       showToast({ title: '移除成功', icon: 'success' })
       void refresh()
     }
-    values.tasks = values.tasks.filter((one) => (id === null ? one !== task : one.id !== id))
-    // The next task has moved up under a finger that taps twice.
-    await new Promise((end) => setTimeout(end, DOUBLE_TAP_MS))
+    values.tasks = values.tasks.filter((sceneTask) => (id === null ? sceneTask !== task : sceneTask.id !== id))
+    // The next task has moved to the position of the deleted one. The second tap of a double tap must not delete it.
+    await new Promise((resolve) => setTimeout(resolve, DOUBLE_TAP_MS))
   })
 
   // ---- The scene ----
 
-  /** What keeps the scene from being saved, in words for the user, and the task in which that is. */
+  /** Finds the reason why the scene can't be saved, as a text for the user, and the task that is incomplete. */
   function findProblem(): { reason: string; task?: SceneTaskRecord } | null {
     if (!values.name.trim()) return { reason: '请输入场景名称' }
-    // Tasks that an existing scene has, but that have not come, are safe.
+    // An existing scene without tasks is fine if its tasks aren't loaded yet, because they are saved already.
     const isEmpty = !values.tasks.length && (values.id === null || !(isLoading.value || errorMessage.value))
     if (isEmpty) return { reason: '请至少添加一个任务' }
     const hasNoDevice = (taskDevice: SceneTaskRecord['action' | 'condition']) =>
@@ -222,7 +237,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
 
   const isUnsaved = ({ id, isUnbound }: SceneTaskRecord) => id === null || !!isUnbound
 
-  /** Stores what has no id yet, one after the other. True when nothing is left. */
+  /** Saves all tasks that aren't saved yet, one after the other. Resolves to true if all have been saved. */
   async function saveNewTasks(): Promise<boolean> {
     const unsavedTasks = values.tasks.filter(isUnsaved)
     if (!unsavedTasks.length) return true
@@ -232,7 +247,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     for (const task of unsavedTasks) {
       try {
         const savedTask = await saveTask(task, values)
-        values.tasks = values.tasks.map((one) => (one === task ? savedTask : one))
+        values.tasks = values.tasks.map((sceneTask) => (sceneTask === task ? savedTask : sceneTask))
         savedCount++
       } catch (failure) {
         reason = (failure as Error).message
@@ -248,7 +263,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     return !failedCount
   }
 
-  /** True when all of it is stored; if not, what is missing stays in the editor for another try. */
+  /** Saves the scene and its new tasks. Resolves to false if some could not be saved. The user can then try again. */
   async function saveScene(): Promise<boolean> {
     const problem = findProblem()
     if (problem) {
@@ -278,7 +293,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     } finally {
       endLoading()
     }
-    Object.assign(savedHeading, { name: values.name, icon: values.icon })
+    Object.assign(savedNameAndIcon, { name: values.name, icon: values.icon })
     showToast({ title: isNew ? '创建成功' : '更新成功', icon: 'success' })
     if (isOn && hasSceneTaskChanges()) {
       const title = '场景已更新，请重启场景使修改生效'
@@ -297,29 +312,32 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
   function hasChanges(): boolean {
     const { id, name, icon, tasks } = values
     if (id === null) return JSON.stringify(values) !== initialJson
-    return name !== savedHeading.name || icon !== savedHeading.icon || tasks.some(isUnsaved)
+    return name !== savedNameAndIcon.name || icon !== savedNameAndIcon.icon || tasks.some(isUnsaved)
   }
 
   /**
-   * The user gives up what is not saved yet. Of a new scene that may be tasks of which the user has read that they are
-   * saved. True when the user may go.
+   * Asks the user whether to discard unsaved changes, and removes the draft. Unsaved changes include tasks that the
+   * user has added to a new scene. Resolves to true if the editor may close.
    */
-  async function discardChanges(): Promise<boolean> {
+  async function askToDiscardChanges(): Promise<boolean> {
     const mayLeave = !hasChanges() || (await askUser(LEAVE_QUESTION))
     if (mayLeave) form.discardDraft()
     return mayLeave
   }
 
-  /** The user is on the way out, perhaps by accident: a draft stays when it holds anything of the user's. */
-  const keepDraftOrDiscard = async () => (values.id === null && hasChanges()) || discardChanges()
+  /**
+   * For a user who may have closed the editor by accident. Keeps the draft of a new scene. Asks before other changes
+   * are discarded. Resolves to true if the editor may close.
+   */
+  const keepDraftOrDiscard = async () => (values.id === null && hasChanges()) || askToDiscardChanges()
 
   return {
     ...form,
     isLoading,
     errorMessage,
-    discardChanges,
+    askToDiscardChanges,
     keepDraftOrDiscard,
-    loadTasksOrError,
+    loadSceneTasks,
     applyTask,
     deleteTask,
   }

@@ -6,9 +6,9 @@ import { useSmartScenes } from './useSmartScenes'
 
 afterEach(() => vi.unstubAllGlobals())
 
-const host = { spaceId: () => '4', templateId: () => 12, devices: () => [] }
+const host = { getSpaceId: () => '4', getTemplateId: () => 12, getDevices: () => [] }
 
-test('a scene that another phone switches follows, and its tasks are counted again only when there are others', async () => {
+test('updates a scene that another phone has switched, and counts its tasks again only after a change', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const scene = { id: 7, name: '早安', enabled: 0, updateTime: 1 }
   let tasks = [{ id: 1 }]
@@ -35,9 +35,9 @@ test('a scene that another phone switches follows, and its tasks are counted aga
 })
 
 test.each([
-  ['was switched all the same', 1],
+  ['was switched', 1],
   ['was not switched', 0],
-])('of a scene whose answer got lost the user hears what is true: it %s', async (_, enabled) => {
+])('if the reply to a switch was lost, shows the actual state: the scene %s', async (_, enabled) => {
   const scene = { id: 7, name: '早安', enabled: 0 }
   stubBackend({
     'GET /app-api/iot/scene/list': () => ({ code: 0, data: [{ ...scene }] }),

@@ -7,23 +7,23 @@ import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } fr
 import { createResponseCache } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
 
-/** What scenes need of the page of their space. */
+/** Data of the space page that scenes need. */
 export interface SceneHost {
   getSpaceId: () => string
-  /** The template of the space. */
+  /** Returns the id of the template from which the space was created. */
   getTemplateId: () => number | string
   getDevices: () => readonly DeviceRecord[]
 }
 
-/** A scene as its tile shows it. */
+/** A scene with the additional data for its tile on the card. */
 export interface SceneTile extends SceneRecord {
   taskCount: number
 }
 
-/** Another phone may switch a scene. */
+/** The scenes are loaded again at this interval, because another phone may change them. */
 const REFRESH_INTERVAL_MS = 5000
 
-/** The scenes of a space: what its devices do by themselves, and what to start from. */
+/** Loads and changes the scenes of a space. The list also contains presets, from which users can create their own. */
 export function useSmartScenes(host: SceneHost) {
   const askUser = useAskUser()
   const isEditingScene = ref(false)
@@ -40,7 +40,7 @@ export function useSmartScenes(host: SceneHost) {
     () => void (list.items.value.length && !list.isLoading.value && list.refresh()),
   )
 
-  /** By scene and last change. */
+  /** Number of tasks by scene id and time of the last change, so that unchanged scenes aren't counted again. */
   const taskCounts = new Map<string, number>()
   async function addTaskCount(scene: SceneRecord): Promise<SceneTile> {
     const key = `${scene.id} ${scene.updateTime}`
@@ -55,13 +55,13 @@ export function useSmartScenes(host: SceneHost) {
     showToast({ type: 'switch', switchState: isOn, duration: 1500 })
   }
 
-  /** True when the scene is as the user wants it. */
+  /** Switches a scene on or off. Resolves to true if the scene has the wanted state. */
   async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
     const errorMessage = await sendAndGetError(() => enableScene(id, isOn), { failed: '操作失败' })
     if (errorMessage) {
-      // Only the answer may have been lost.
+      // If only the reply was lost, the scene has been switched. Load the scenes to find out.
       await withoutOfflineToasts(list.refresh)
-      if (list.items.value.find((one) => one.id === id)?.enabled !== (isOn ? 1 : 0)) {
+      if (list.items.value.find((scene) => scene.id === id)?.enabled !== (isOn ? 1 : 0)) {
         showToast({ title: errorMessage })
         return false
       }
@@ -70,7 +70,7 @@ export function useSmartScenes(host: SceneHost) {
     return true
   }
 
-  /** A new scene does nothing until it is switched on. */
+  /** Asks whether to switch on a new scene, because its tasks don't run before that. */
   async function askToSwitchOn({ id, name }: Pick<SceneRecord, 'id' | 'name'>): Promise<void> {
     const isOn = await askUser({
       title: '场景已保存，还没有开启',
@@ -100,7 +100,7 @@ export function useSmartScenes(host: SceneHost) {
   return {
     host,
     sceneList: list.items,
-    /** Nobody knows yet how many there are. */
+    /** Whether neither scenes nor an error have arrived yet. */
     isLoading: computed(() => !list.isKnown.value && !list.errorMessage.value),
     isEditingScene,
     refresh: list.refresh,

@@ -29,16 +29,19 @@ export const MAX_NAME_LENGTH = 30
 
 const deepCopy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 
-/** The task to begin with, its devices named as they are called now. */
+/**
+ * Creates the task with which the editor starts: a copy of the saved task with the current names of its devices, or an
+ * empty task.
+ */
 function createInitialTask(savedTask: SceneTaskRecord | null, devices: readonly DeviceRecord[]): SceneTaskRecord {
   const task = deepCopy(savedTask ?? createEmptyTask(formatHourMinute(toBackendTime())))
   const { condition, action } = task
   if (!savedTask && devices.length === 1)
-    for (const side of [condition, action]) Object.assign(side, toTaskDevice(devices[0]))
-  const findDevice = (side: TaskDevice) => devices.find((one) => String(one.id) === side.device)
-  for (const side of [condition, action]) {
-    const device = findDevice(side)
-    if (device) Object.assign(side, toTaskDevice(device))
+    for (const taskDevice of [condition, action]) Object.assign(taskDevice, toTaskDevice(devices[0]))
+  const findDevice = (taskDevice: TaskDevice) => devices.find((device) => String(device.id) === taskDevice.device)
+  for (const taskDevice of [condition, action]) {
+    const device = findDevice(taskDevice)
+    if (device) Object.assign(taskDevice, toTaskDevice(device))
   }
   if (
     task.triggerType === 'condition' &&
@@ -53,37 +56,39 @@ function createInitialTask(savedTask: SceneTaskRecord | null, devices: readonly 
 }
 
 interface TaskEditorOptions {
-  /** The task to change; null begins a new one. */
+  /** The task to edit, or null to create one. */
   savedTask: SceneTaskRecord | null
   devices: readonly DeviceRecord[]
-  /** The name under which the task is kept until it is finished; a task that waits in its scene is kept with that. */
+  /**
+   * Name of the task's draft. Undefined for an unsaved task of a new scene, because that is part of the scene's draft.
+   */
   draftName?: string
-  /** Takes the finished task; true once it is safe. */
+  /** Saves the finished task or adds it to its scene. Resolves to true if that succeeded. */
   saveTask: (task: SceneTaskRecord) => Promise<boolean>
 }
 
-/** One task while the user puts it together. It belongs to one opening of the editor and ends with it. */
+/** Holds a task while the user edits it. Create a new instance each time the editor is opened. */
 export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskEditorOptions) {
   const initialValues = createInitialTask(savedTask, devices)
   const initialJson = JSON.stringify(initialValues)
   const form = useForm({
     initialValues,
     draftName,
-    async send(finished): Promise<boolean> {
-      const missing = getTaskError(finished, findCachedThingModel)
-      if (missing) showToast({ title: missing })
-      if (missing) return false
-      const taskCopy = deepCopy(finished)
+    async send(editedTask): Promise<boolean> {
+      const taskError = getTaskError(editedTask, findCachedThingModel)
+      if (taskError) showToast({ title: taskError })
+      if (taskError) return false
+      const taskCopy = deepCopy(editedTask)
       const isSaved = await saveTask(taskCopy)
-      // What the backend has of it already is not made a second time.
-      if (!isSaved) Object.assign(finished, { id: taskCopy.id, isUnbound: taskCopy.isUnbound })
+      // If saving failed halfway, the task may already exist on the backend. The next attempt must not create another.
+      if (!isSaved) Object.assign(editedTask, { id: taskCopy.id, isUnbound: taskCopy.isUnbound })
       return isSaved
     },
   })
   const task = form.values
   const { condition, action } = task
 
-  // ---- What the devices can do ----
+  // ---- Thing models ----
 
   async function loadModel(productId: string): Promise<void> {
     try {
@@ -94,32 +99,39 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
   }
   watch([() => condition.productId, () => action.productId], (ids) => ids.forEach(loadModel), { immediate: true })
 
-  async function loadModelOrShowError(side: TaskDevice): Promise<ThingModel | undefined> {
-    const { productId } = side
+  /** Returns the thing model of a task's device. If it can't be loaded, shows an error and returns undefined. */
+  async function loadModelOrShowError(taskDevice: TaskDevice): Promise<ThingModel | undefined> {
+    const { productId } = taskDevice
     if (!findCachedThingModel(productId)) {
       const endLoading = showLoading('加载中...')
       await loadModel(productId)
       endLoading()
     }
-    // The user may have chosen another device meanwhile.
-    if (productId !== side.productId) return undefined
+    // The user may have selected another device in the meantime.
+    if (productId !== taskDevice.productId) return undefined
     return findCachedThingModel(productId) ?? void showToast({ title: '设备信息没有加载出来，请重试' })
   }
 
+  /** The property that the condition checks. */
   const conditionProperty = computed(() => findProperty(findCachedThingModel(condition.productId), condition.param))
-  /** The device tells its owner by itself when this reading goes too far. */
+  /** Whether the device has an alarm for this property, so that the user needs no task to be warned. */
   const hasBuiltInAlarm = computed(
     () => !!findProperty(findCachedThingModel(condition.productId), `high_${condition.param}_threshold`),
   )
-  /** The choice that the condition waits for; undefined when it is no choice. */
+  /**
+   * Name of the value with which the condition compares. "" if none is selected. Undefined if the property has no list
+   * of named values.
+   */
   const conditionValueName = computed(() => {
     const choices = conditionProperty.value && findPropertyChoices(conditionProperty.value)
-    return choices && (choices.find((one) => String(one.value) === String(condition.value))?.name ?? '')
+    return choices && (choices.find((choice) => String(choice.value) === String(condition.value))?.name ?? '')
   })
+  /** What the device should do, with the values that the user can select for it. */
   const actionOption = computed(() => findActionOption(action, findCachedThingModel(action.productId)))
 
-  // ---- The name follows the action until the user gives another ----
+  // ---- Automatic name ----
 
+  /** Returns a name that describes the action, or "" if none is selected. */
   function getAutomaticName(): string {
     if (!actionOption.value) return ''
     const { name, requiredInput } = actionOption.value
@@ -130,6 +142,7 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
     return truncateText(MAX_NAME_LENGTH, valueText ? `${name} - ${valueText}` : name)
   }
 
+  /** Changes the action. Also updates the name of the task, unless the user has entered one. */
   function changeAction(changes: Partial<TaskAction>): void {
     const isAutomatic = !task.name.trim() || task.name === getAutomaticName()
     Object.assign(action, changes)

@@ -25,17 +25,18 @@ import { showToast } from '../../../shell/overlays'
 import { vibrateShort } from '../../../shell/system'
 import { getChoiceLabel } from './missing'
 
-/** A list to choose from; a row may lead to another list. */
+/** A list from which the user selects a row. A row can open another list. */
 export interface Picker {
   title: string
   rows: PickerRow[]
-  /** What stands in place of no rows. */
+  /** Text that is shown if there are no rows. */
   empty: string
+  /** Returns to the previous list. */
   back?: () => void
 }
 interface PickerRow {
   name: string
-  /** Leads on to so many more. */
+  /** Number of rows in the list that this row opens. Undefined if it opens none. */
   count?: number
   isChosen?: boolean
   choose: () => void
@@ -47,7 +48,10 @@ export const TRIGGER_MODES = [
   { value: 'offline', name: '设备离线' },
 ] as const
 
-/** A light's six favourites; some lights add the white as a last byte, which shows where there is any red. */
+/**
+ * Converts the six favourite colours of a light into text, such as "#FF0000". Returns null if the value is invalid.
+ * Some lights report RRGGBBWW instead of RRGGBB. That is recognised by a number that is too large for three bytes.
+ */
 function parseFavoriteColours(value: unknown): string[] | null {
   if (!Array.isArray(value) || value.length !== 6) return null
   const hasWhite = value.some((colour) => colour > 0xffffff)
@@ -62,12 +66,12 @@ interface TaskPickersOptions {
   devices: readonly DeviceRecord[]
   conditionProperty: ComputedRef<ThingProperty | undefined>
   actionOption: ComputedRef<ActionOption | undefined>
-  /** What the device of a side can do; undefined when that cannot be told, which the user then knows. */
-  loadModelOrShowError: (side: TaskDevice) => Promise<ThingModel | undefined>
+  /** Returns the thing model of a task's device. If it can't be loaded, shows an error and returns undefined. */
+  loadModelOrShowError: (taskDevice: TaskDevice) => Promise<ThingModel | undefined>
   changeAction: (changes: Partial<TaskAction>) => void
 }
 
-/** The lists from which the rows of the task editor are filled. One is open at a time. */
+/** Opens the lists in which the user selects values for the task editor. Only one list is open at a time. */
 export function useTaskPickers({
   task,
   devices,
@@ -78,7 +82,7 @@ export function useTaskPickers({
 }: TaskPickersOptions) {
   const { condition, action } = task
   const picker = shallowRef<Picker | null>(null)
-  /** The light's favourites, while one of them is to be chosen. */
+  /** The favourite colours of the light while the user selects one of them, otherwise null. */
   const favorites = shallowRef<readonly string[] | null>(null)
   let isDisposed = false
   onScopeDispose(() => (isDisposed = true))
@@ -89,6 +93,7 @@ export function useTaskPickers({
     picker.value = { title, rows, empty: '暂无选项', ...options }
   }
 
+  /** Opens a list of options. The list closes when the user selects one. */
   function openOptionPicker<Option extends { name: string }>(
     title: string,
     choices: readonly Option[],
@@ -96,30 +101,34 @@ export function useTaskPickers({
     applyOption: (option: Option) => void,
     pickerOptions?: Partial<Picker>,
   ): void {
-    const choose = (one: Option) => {
+    const chooseOption = (option: Option) => {
       vibrateShort()
-      applyOption(one)
+      applyOption(option)
       picker.value = null
     }
-    const rows = choices.map((one) => ({ name: one.name, isChosen: isChosen(one), chooseOption: () => choose(one) }))
+    const rows = choices.map((option) => ({
+      name: option.name,
+      isChosen: isChosen(option),
+      choose: () => chooseOption(option),
+    }))
     openPicker(title, rows, pickerOptions)
   }
 
-  /** Another product can do other things. */
-  const openDevicePicker = (title: string, side: TaskDevice, onProductChange: () => void) =>
+  /** Lets the user select a device. `onProductChange` resets values that don't exist for another product. */
+  const openDevicePicker = (title: string, taskDevice: TaskDevice, onProductChange: () => void) =>
     openOptionPicker(
       title,
-      devices.map((device) => ({ name: device.name || device.productName, taskDevice: toTaskDevice(device) })),
-      (one) => one.taskDevice.device === side.device,
-      (one) => {
-        if (one.taskDevice.productId !== side.productId) onProductChange()
-        Object.assign(side, one.taskDevice)
+      devices.map((device) => ({ name: device.name || device.productName, newDevice: toTaskDevice(device) })),
+      (option) => option.newDevice.device === taskDevice.device,
+      (option) => {
+        if (option.newDevice.productId !== taskDevice.productId) onProductChange()
+        Object.assign(taskDevice, option.newDevice)
         replacePlaceholderDevices([task], devices)
       },
       { empty: '空间暂无可选设备' },
     )
 
-  // ---- What sets the task off ----
+  // ---- Condition ----
 
   const openConditionDevicePicker = () =>
     openDevicePicker('选择监测设备', condition, () => Object.assign(condition, EMPTY_CONDITION))
@@ -140,8 +149,8 @@ export function useTaskPickers({
       getConditionParamsFromMetadata(model),
       ({ value }) => value === condition.param,
       ({ value, name, choices }) => {
-        const first = choices && { operator: 'eq', value: choices[0]?.value ?? '' }
-        Object.assign(condition, EMPTY_CONDITION, { param: value, paramName: name }, first)
+        const firstChoice = choices && { operator: 'eq', value: choices[0]?.value ?? '' }
+        Object.assign(condition, EMPTY_CONDITION, { param: value, paramName: name }, firstChoice)
       },
     )
   }
@@ -172,11 +181,11 @@ export function useTaskPickers({
     )
   }
 
-  // ---- What is done then ----
+  // ---- Action ----
 
   const openActionDevicePicker = () => openDevicePicker('选择控制设备', action, () => changeAction(EMPTY_ACTION))
 
-  /** First the categories, then what is in one. */
+  /** Opens a list of categories. Each category opens the list of its actions. */
   async function openActionTypePicker(): Promise<void> {
     const model = await loadModelOrShowError(action)
     if (!model) return
@@ -215,16 +224,16 @@ export function useTaskPickers({
 
   async function openFavoriteColorSelector(): Promise<void> {
     const { device } = action
-    const isOutdated = () => isDisposed || device !== action.device
+    const isReplyOutdated = () => isDisposed || device !== action.device
     try {
       const { data } = await getLatestProperties(device)
-      if (isOutdated()) return
-      const colours = parseFavoriteColours(data?.find((one) => one.property === 'favorite_color_array')?.value)
+      if (isReplyOutdated()) return
+      const colours = parseFavoriteColours(data?.find((entry) => entry.property === 'favorite_color_array')?.value)
       if (colours) favorites.value = colours
       else showToast({ title: '未获取到收藏颜色' })
     } catch (failure) {
       log('warn', 'space-detail/scenes', '获取收藏颜色失败:', device, failure)
-      if (!isOutdated()) showToast({ title: '获取收藏颜色失败' })
+      if (!isReplyOutdated()) showToast({ title: '获取收藏颜色失败' })
     }
   }
 
