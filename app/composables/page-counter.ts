@@ -11,31 +11,31 @@ export function createPageCounter(pageSize: number) {
   let deletedByOthers = 0
 
   /** Call this after the user has removed a row. `rowCount` is the number of rows that are left. */
-  function updateAfterRemoval(rowCount: number) {
+  function recountPagesAfterRemoval(rowCount: number) {
     pagesBeforeRemoval = Math.max(pagesBeforeRemoval, completePages)
     completePages = Math.min(completePages, Math.floor(Math.max(0, rowCount - deletedByOthers) / pageSize))
   }
 
   return {
-    getNextPage: () => completePages + 1,
+    getNextPageNumber: () => completePages + 1,
     /** Starts again after the first `rowCount` rows were loaded with one request. */
-    restart(rowCount: number) {
+    resetToLoadedRows(rowCount: number) {
       completePages = Math.ceil(rowCount / pageSize)
       pagesBeforeRemoval = deletedByOthers = 0
     },
-    addPage: () => void completePages++,
-    updateAfterRemoval,
+    addLoadedPage: () => void completePages++,
+    updateAfterRemoval: recountPagesAfterRemoval,
     /** Call this when the total shows that other users have deleted rows. */
-    updateAfterRemovalByOthers(removedCount: number, rowCount: number) {
+    recountPagesAfterRemovalByOtherUsers(removedCount: number, rowCount: number) {
       deletedByOthers += removedCount
-      updateAfterRemoval(rowCount)
+      recountPagesAfterRemoval(rowCount)
     },
     /**
      * Whether the last page had been loaded before, and was loaded again because of a removal. If such a page has no
      * new rows, that is not the end of the list.
      */
-    isReloadingPages: () => completePages <= pagesBeforeRemoval,
+    wasLastPageLoadedBefore: () => completePages <= pagesBeforeRemoval,
     /** Returns how many of the `rowCount` loaded rows still exist. */
-    countExistingRows: (rowCount: number) => rowCount - deletedByOthers,
+    subtractRowsDeletedByOthers: (rowCount: number) => rowCount - deletedByOthers,
   }
 }

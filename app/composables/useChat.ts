@@ -18,7 +18,7 @@ export function useChat(chatId: string, chatType?: string) {
 
   const page = usePage()
 
-  const readCache = () => updateChat(chatCache.getCachedChatList()?.find(({ id }) => id === chatId) ?? {})
+  const showCachedChat = () => updateChat(chatCache.getCachedChatList()?.find(({ id }) => id === chatId) ?? {})
 
   /** Closes the page of a deleted chat. The chat was deleted on another phone, or because its pet was deleted. */
   function leaveDeletedChat() {
@@ -46,11 +46,11 @@ export function useChat(chatId: string, chatType?: string) {
 
   watch(
     () => page?.isShown ?? true,
-    (isShown) => isShown && readCache(),
+    (isShown) => isShown && showCachedChat(),
     { immediate: true, flush: 'sync' },
   )
   useAutoRefresh(() => conversation)
-  onScopeDispose(chatWebSocketManager.onChatInfoUpdate((update) => update.chatId === chatId && readCache()))
+  onScopeDispose(chatWebSocketManager.onChatInfoUpdate((update) => update.chatId === chatId && showCachedChat()))
   // The backend may refuse a message because the chat was deleted, so load the chat again.
   onScopeDispose(
     chatWebSocketManager.onMessage((message) => {

@@ -49,7 +49,7 @@ function removeDuplicates<Item extends Identified>(rows: Item[]): Item[] {
 /**
  * Returns the loaded rows that come after the rows of a new reply. `requestedCount` is the page size of its request.
  */
-function getRowsBelow<Item extends Identified>(rows: Item[], newRows: Item[], requestedCount: number): Item[] {
+function getRowsAfterRefreshedRows<Item extends Identified>(rows: Item[], newRows: Item[], requestedCount: number): Item[] {
   if (rows.length <= requestedCount) return []
   const ids = new Set(newRows.map(({ id }) => String(id)))
   return rows.slice(rows.findLastIndex(({ id }) => ids.has(String(id))) + 1)
@@ -108,7 +108,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     loader.cancel()
     runningRequest.value = errorMessage.value = loadMoreError.value = ''
     total.value = 0
-    pageCounter.restart(0)
+    pageCounter.resetToLoadedRows(0)
     hasMore.value = isKnown.value = isGone.value = false
   }
 
@@ -142,7 +142,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     )
   }
 
-  const getNextPage = (): PageQuery => ({ pageNo: pageCounter.getNextPage(), pageSize })
+  const getNextPage = (): PageQuery => ({ pageNo: pageCounter.getNextPageNumber(), pageSize })
 
   async function load(kind: 'refresh' | 'more', page: PageQuery): Promise<boolean> {
     runningRequest.value = kind
@@ -177,7 +177,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const deletedByOthers = kind === 'more' ? Math.max(0, total.value - (reply.total ?? total.value)) : 0
     if (deletedByOthers) {
       total.value -= deletedByOthers
-      pageCounter.updateAfterRemovalByOthers(deletedByOthers, items.value.length)
+      pageCounter.recountPagesAfterRemovalByOtherUsers(deletedByOthers, items.value.length)
     }
     // Rows have moved up, so another page may be needed now.
     if (kind === 'more' && (hasRemovedRows || deletedByOthers)) return load('more', getNextPage())
@@ -188,16 +188,16 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       .filter(({ id }) => recentChanges.get(String(id)) !== null)
       .map((row) => ({ ...rowsWithDetails.get(String(row.id)), ...row, ...recentChanges.get(String(row.id)) }))
     const rowsBefore = kind === 'more' ? items.value : []
-    const rowsAfter = kind === 'refresh' && isKnown.value ? getRowsBelow(items.value, newRows, page.pageSize) : []
+    const rowsAfter = kind === 'refresh' && isKnown.value ? getRowsAfterRefreshedRows(items.value, newRows, page.pageSize) : []
     const rows = removeDuplicates([...rowsBefore, ...newRows, ...rowsAfter])
     showRows(rows, (reply.total ?? rows.length) - (reply.rows.length - newRows.length))
-    if (kind === 'more') pageCounter.addPage()
-    else pageCounter.restart(page.pageSize + rowsAfter.length)
+    if (kind === 'more') pageCounter.addLoadedPage()
+    else pageCounter.resetToLoadedRows(page.pageSize + rowsAfter.length)
     const hasNewRows = items.value.length > rowsBefore.length
-    if (!hasNewRows && pageCounter.isReloadingPages()) return load('more', getNextPage())
+    if (!hasNewRows && pageCounter.wasLastPageLoadedBefore()) return load('more', getNextPage())
     // A page without new rows ends the list, even if the total is larger.
     hasMore.value =
-      hasNewRows && (reply.total ? pageCounter.countExistingRows(items.value.length) < total.value : reply.isFullPage)
+      hasNewRows && (reply.total ? pageCounter.subtractRowsDeletedByOthers(items.value.length) < total.value : reply.isFullPage)
     if (hasRemovedRows) pageCounter.updateAfterRemoval(items.value.length)
     if (loadDetails) void addDetails(newRows)
     return true

@@ -26,7 +26,7 @@ export function usePickerSheet<Value>({ getValue, resetWheels, readWheels, emit 
     emitResult = undefined
     emitPending?.()
   }
-  function closeSheet(emitAfterwards: () => void) {
+  function closeSheetThenEmit(emitAfterwards: () => void) {
     if (!isOpen.value) return
     isOpen.value = false
     emitResult = emitAfterwards
@@ -38,10 +38,10 @@ export function usePickerSheet<Value>({ getValue, resetWheels, readWheels, emit 
     resetWheels()
     isOpen.value = true
   }
-  const close = () => closeSheet(() => emit('cancel'))
+  const close = () => closeSheetThenEmit(() => emit('cancel'))
   function confirm() {
     const pickedValue = readWheels()
-    closeSheet(() => {
+    closeSheetThenEmit(() => {
       emit('confirm', pickedValue)
       emit('input', pickedValue)
     })

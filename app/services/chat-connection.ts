@@ -73,7 +73,7 @@ let connectionUserId = getChatUserId()
 const isConnectionUserSignedIn = () => connectionUserId === getChatUserId()
 
 /** Increases with each connection. Messages may have been missed between two connections. */
-let connectionNumber = 0
+let connectionId = 0
 /** Chat id → number of the connection during which the history was loaded. No message was missed on this connection. */
 const completeHistoryConnections = new Map<string, number>()
 
@@ -93,7 +93,7 @@ function connect(): void {
     const socket = connectSocket(`${base}/pet/chat/ws/${token}`, {
       open() {
         wsConnected = true
-        connectionNumber++
+        connectionId++
         sendPendingMessages()
         connectionListeners.notify(true)
       },
@@ -208,14 +208,15 @@ function handleMessage(raw: unknown): void {
   if (type === 'chat_delta' && data.chatId) saveChunk(chunk)
   // An answer proves that the backend has the user's message, even if it has not confirmed it.
   if (type === 'chat_start' && data.clientMessageId) {
-    chatCache.updateMessage(data.chatId, String(data.clientMessageId), { status: getSentStatus(data.chatId) })
+    chatCache.updateMessage(data.chatId, String(data.clientMessageId), {
+      status: getStatusForSentMessages(data.chatId),
+    })
   }
   messageListeners.notify({ type, data: chunk })
 }
 
-const hasCompleteHistory = (chatId: string) =>
-  wsConnected && completeHistoryConnections.get(chatId) === connectionNumber
-const getSentStatus = (chatId: string): MessageStatus => (hasCompleteHistory(chatId) ? 'sent' : 'apart')
+const hasCompleteHistory = (chatId: string) => wsConnected && completeHistoryConnections.get(chatId) === connectionId
+const getStatusForSentMessages = (chatId: string): MessageStatus => (hasCompleteHistory(chatId) ? 'sent' : 'apart')
 
 /**
  * Stores a message. If earlier messages of the chat may be missing, only updates messages that are already stored, so
@@ -223,7 +224,7 @@ const getSentStatus = (chatId: string): MessageStatus => (hasCompleteHistory(cha
  */
 function saveMessage(message: ChatMessage): ChatMessage {
   const { chatId, id, requestId, status } = message
-  const update = { ...message, status: status === 'sent' ? getSentStatus(chatId) : status }
+  const update = { ...message, status: status === 'sent' ? getStatusForSentMessages(chatId) : status }
   if (!chatCache.updateMessage(chatId, id, update) && hasCompleteHistory(chatId)) chatCache.addMessage(chatId, message)
   if (requestId) chatCache.removeAnswerChunks(chatId, requestId)
   return message
@@ -297,7 +298,7 @@ export const chatWebSocketManager = {
   onConnectionChange: connectionListeners.add,
 
   /** Returns the number of the current connection, or 0 without connection. */
-  getConnectionNumber: (): number => (wsConnected ? connectionNumber : 0),
+  getConnectionNumber: (): number => (wsConnected ? connectionId : 0),
   getCurrentPoints: (): number => currentPoints,
 
   /** Returns the id of the open chat. Its new messages don't count as unread. */
@@ -326,8 +327,8 @@ export const chatWebSocketManager = {
   saveHistory(chatId: Id, messages: ChatMessage[], connectionAtRequest: number): void {
     if (!isConnectionUserSignedIn()) return
     chatCache.replaceMessages(chatId, messages)
-    if (connectionAtRequest && connectionAtRequest === connectionNumber && wsConnected)
-      completeHistoryConnections.set(String(chatId), connectionNumber)
+    if (connectionAtRequest && connectionAtRequest === connectionId && wsConnected)
+      completeHistoryConnections.set(String(chatId), connectionId)
   },
 
   /** Processes a message that was received by HTTP as if it had arrived over the WebSocket. */

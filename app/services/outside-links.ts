@@ -75,13 +75,13 @@ export function openPendingLinkAfterSplash(): boolean {
  * Returns and removes the pending link. Returns "" while the splash page is open: it opens the link itself, and would
  * close a page that was opened before.
  */
-export function popPendingLinkInRunningApp(): string {
+export function popPendingLinkIfAppIsReady(): string {
   const isStarting = pageStack.some(({ route }) => `/${route}` === ENTRY_PAGE)
   return getAccessToken() && !isStarting ? popPendingLink() : ''
 }
 
 /** Opens the pending link if the app was started without the splash page. */
 export function openPendingLink(): void {
-  const path = popPendingLinkInRunningApp()
+  const path = popPendingLinkIfAppIsReady()
   if (path) void openLink(path, pageStack.length >= 9 ? reLaunch : withRelaunchFallback(navigateTo))
 }

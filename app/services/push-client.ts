@@ -3,7 +3,7 @@ import { pushService, type PushMessage } from '../shell/push'
 import { storage } from '../shell/storage'
 import { privacyPrompt, systemInfo } from '../shell/system'
 import { PUSH_PATHS } from './endpoints/users'
-import { savePendingLink, openLinkInRunningApp, popPendingLinkInRunningApp } from './outside-links'
+import { savePendingLink, openLinkInRunningApp, popPendingLinkIfAppIsReady } from './outside-links'
 import type { ApiResponse } from './reply'
 import { request } from './request'
 import { getAccessToken, onSessionBegin } from './session'
@@ -20,7 +20,7 @@ let lastClientId = ''
 export function hasPrivacyConsent(): boolean {
   const isStoredAsYes = (key: string) => [true, 1, '1', 'true', 'yes'].includes(storage.get(key) as string)
   if (isStoredAsYes('splash_privacy_consent_v1') || isStoredAsYes('user_privacy_consented')) return true
-  return ['android', 'ios'].includes(systemInfo().osName) && privacyPrompt.hasAgreed()
+  return ['android', 'ios'].includes(systemInfo().osName) && privacyPrompt.isPrivacyPolicyAccepted()
 }
 
 /** Returns the data about this phone that the push endpoints require. All values must be strings. */
@@ -115,7 +115,7 @@ function openTappedMessage({ type, data }: PushMessage): void {
   if (!page) return
   savePendingLink(page)
   setTimeout(() => {
-    const path = popPendingLinkInRunningApp()
+    const path = popPendingLinkIfAppIsReady()
     if (path) openLinkInRunningApp(path)
   }, 300)
 }

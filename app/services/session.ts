@@ -46,7 +46,7 @@ const DEVICE_VALUES = 'ws_device_props_'
 
 const beginListeners = createListeners('services/session')
 const endListeners = createListeners('services/session')
-let sessionNumber = 0
+let sessionId = 0
 
 /** Adds a listener that runs after each sign-in, but not after a token renewal. */
 export const onSessionBegin = beginListeners.add
@@ -56,16 +56,16 @@ export const onSessionEnd = endListeners.add
 /**
  * Returns a number that changes with each session. Compare it before and after a request, to ignore outdated replies.
  */
-export const getSessionNumber = (): number => sessionNumber
+export const getSessionNumber = (): number => sessionId
 
 /** Gives the session a new number and runs the listeners for its begin or its end. */
-function changeSession(listeners: typeof beginListeners): void {
-  sessionNumber++
+function renewSessionIdAndNotify(listeners: typeof beginListeners): void {
+  sessionId++
   listeners.notify()
 }
 
 onKeyChangedByOtherWindow('is_logged_in', (isSignedIn) => {
-  changeSession(isSignedIn ? beginListeners : endListeners)
+  renewSessionIdAndNotify(isSignedIn ? beginListeners : endListeners)
   // The open pages may show data of the user who has signed out.
   if (!isSignedIn) void reLaunch(HOME_PAGE)
 })
@@ -133,7 +133,7 @@ export function saveLoginData(data: LoginData): void {
   for (const [key, value] of values) {
     if (value !== undefined && value !== null && value !== '') setStorageWithRetry(key, value)
   }
-  if (isNew) changeSession(beginListeners)
+  if (isNew) renewSessionIdAndNotify(beginListeners)
 }
 
 const findKeysStartingWith = (start: string) => storage.keys().filter((key) => key.startsWith(start))
@@ -149,7 +149,7 @@ export function clearAuthStorage(): void {
   clearResponseCaches()
   clearHomeCache()
   void clearSecrets()
-  if (wasSignedIn) changeSession(endListeners)
+  if (wasSignedIn) renewSessionIdAndNotify(endListeners)
 }
 
 /** Like `clearAuthStorage()`, but also removes the tracker's record of the user's consent. */

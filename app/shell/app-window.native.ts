@@ -19,7 +19,7 @@ export const setStatusBarColor: typeof Browser.setStatusBarColor = (color) => {
  * Minimises the app. Before that it goes forward in the browser history, so that the user finds the same page when they
  * return.
  */
-export const leaveApp: typeof Browser.leaveApp = () => {
+export const minimizeApp: typeof Browser.minimizeApp = () => {
   history.forward()
   void plugins.App.minimizeApp()
 }

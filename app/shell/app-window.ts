@@ -14,7 +14,7 @@ export const setStatusBarColor = (color: string): void =>
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color)
 
 /** Goes back to the page that the browser showed before the app. */
-export const leaveApp = (): void => history.back()
+export const minimizeApp = (): void => history.back()
 
 /** Closes the app. */
 export function quitApp(): void {

@@ -25,7 +25,7 @@ const getAddress = (picture: HTMLImageElement) => picture.getAttribute('src') ??
  * Finds out why a picture cannot be shown. Returns "gone" if it does not exist, "late" if it can be loaded later, or
  * else the address of a copy in a format that the browser can show.
  */
-async function checkPicture(address: string): Promise<string> {
+async function checkBrokenPicture(address: string): Promise<string> {
   const isLocal = isLocalFile(address)
   if (!isLocal && !isConnected()) return 'late'
   // Other servers may not allow the app to read their files.
@@ -46,9 +46,9 @@ async function checkPicture(address: string): Promise<string> {
 
 /** Running checks by address, because the same picture may be on the page several times. */
 const runningChecks = new Map<string, Promise<string>>()
-function checkPictureOnce(address: string): Promise<string> {
+function checkBrokenPictureOnce(address: string): Promise<string> {
   // An error means that the network was lost during the check.
-  const check = runningChecks.get(address) ?? checkPicture(address).catch(() => 'late')
+  const check = runningChecks.get(address) ?? checkBrokenPicture(address).catch(() => 'late')
   runningChecks.set(address, check)
   // Keeps the result for converted pictures only. Others are checked again next time.
   void check.then((result) => result.startsWith('blob:') || runningChecks.delete(address))
@@ -56,12 +56,12 @@ function checkPictureOnce(address: string): Promise<string> {
 }
 
 /** `error` events that this module passes on to components. */
-const finalErrors = new WeakSet<Event>()
+const forwardedErrors = new WeakSet<Event>()
 /** Sends the `error` event to the picture's component. Returns false if the component then shows another picture. */
-async function dispatchFinalError(picture: HTMLImageElement): Promise<boolean> {
+async function forwardErrorToComponent(picture: HTMLImageElement): Promise<boolean> {
   const address = getAddress(picture)
   const event = new Event('error')
-  finalErrors.add(event)
+  forwardedErrors.add(event)
   picture.dispatchEvent(event)
   await nextTick()
   return getAddress(picture) === address
@@ -72,11 +72,11 @@ async function handleBrokenPicture(picture: HTMLImageElement): Promise<void> {
   const address = getAddress(picture)
   if (!address) return
   picture.dataset.missing ??= 'late'
-  const result = await checkPictureOnce(address)
+  const result = await checkBrokenPictureOnce(address)
   if (getAddress(picture) !== address) return
   if (result !== 'gone' && result !== 'late') return void (picture.src = result)
   const isAwaited = result === 'late' && !('explained' in picture.dataset)
-  if (isAwaited || (await dispatchFinalError(picture))) picture.dataset.missing = result
+  if (isAwaited || (await forwardErrorToComponent(picture))) picture.dataset.missing = result
 }
 
 function reloadPictures(selector: string): void {
@@ -89,7 +89,7 @@ const findPicture = ({ target }: Event) => (target instanceof HTMLImageElement ?
 /** Handles the `error` event of a picture before its component gets the event. */
 function interceptPictureError(event: Event) {
   const picture = findPicture(event)
-  if (!picture || finalErrors.has(event)) return
+  if (!picture || forwardedErrors.has(event)) return
   event.stopPropagation()
   void handleBrokenPicture(picture)
 }

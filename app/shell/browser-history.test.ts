@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { syncEntries, startHistory } from './browser-history'
+import { syncEntries, watchBrowserHistory } from './browser-history'
 
 const waitForPath = (path: string) => vi.waitFor(() => expect(location.pathname).toBe(path), 4000)
 
@@ -7,7 +7,7 @@ test('adds no history entries in Safari before the first tap, because "back" wou
   vi.spyOn(navigator, 'vendor', 'get').mockReturnValue('Apple Computer, Inc.')
   const onMove = vi.fn()
   const pushState = vi.spyOn(history, 'pushState')
-  startHistory({ onMove })
+  watchBrowserHistory({ onBackOrForward: onMove })
   syncEntries(['/home'])
   syncEntries(['/home', '/next'])
   await new Promise((done) => setTimeout(done, 50))
@@ -19,7 +19,7 @@ test('adds no history entries in Safari before the first tap, because "back" wou
 })
 
 test('returns to the first page from a stack that is deeper than the browser history', async () => {
-  startHistory({ onMove: () => {} })
+  watchBrowserHistory({ onBackOrForward: () => {} })
   syncEntries(Array.from({ length: 60 }, (_, number) => `/page${number}`))
   await waitForPath('/page59')
   syncEntries(['/home'])

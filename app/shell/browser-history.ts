@@ -1,4 +1,4 @@
-import { leaveApp } from './app-window'
+import { minimizeApp } from './app-window'
 
 /**
  * An entry of the browser history. The history has one entry for each open page, so that the address bar shows the
@@ -52,7 +52,7 @@ function writeEntry(method: 'pushState' | 'replaceState', pages: string[]): void
   history[method]({ position: pages.length - 1, pages } satisfies HistoryEntry, '', pages.at(-1))
 }
 
-function enqueue(change: () => void | Promise<void>): void {
+function enqueueHistoryChange(change: () => void | Promise<void>): void {
   queue = queue.then(change)
 }
 
@@ -62,7 +62,7 @@ function enqueue(change: () => void | Promise<void>): void {
  */
 export function syncEntries(pages: string[]): void {
   const top = pages.length - 1
-  enqueue(async () => {
+  enqueueHistoryChange(async () => {
     if (getEntry().position > top) await moveToPosition(top)
     // Browsers keep only about 50 entries, so the lowest ones may be missing.
     if (getEntry().position >= top) writeEntry('replaceState', pages)
@@ -72,11 +72,11 @@ export function syncEntries(pages: string[]): void {
 
 /** Moves the history back to the visible page, after the user pressed "back" or "forward" and the page stays open. */
 export function restorePosition(position: number): void {
-  enqueue(() => moveToPosition(position))
+  enqueueHistoryChange(() => moveToPosition(position))
 }
 
 /** Leaves the app when all earlier changes of the history are done. */
-export const enqueueLeaveApp = (): void => enqueue(leaveApp)
+export const enqueueMinimizeApp = (): void => enqueueHistoryChange(minimizeApp)
 
 /**
  * Resolves after the first tap. In Safari, "back" skips all history entries that were added before the user's first
@@ -89,15 +89,15 @@ const waitForFirstTap = () =>
  * Starts to watch the browser history. Returns the addresses of the pages to open: after a reload the pages that were
  * open before, otherwise the page in the address bar. `onMove` runs when the user goes back or forward.
  */
-export function startHistory(handlers: { onMove: (position: number) => void }): string[] {
+export function watchBrowserHistory(handlers: { onBackOrForward: (position: number) => void }): string[] {
   window.onpopstate = () => {
     const finishMove = pendingMoves.shift()
     if (finishMove) finishMove()
-    else handlers.onMove(getEntry().position)
+    else handlers.onBackOrForward(getEntry().position)
   }
   const { pages } = getEntry()
   if (pages.length) return pages
   history.replaceState(getEntry(), '')
-  if (navigator.vendor.startsWith('Apple')) enqueue(waitForFirstTap)
+  if (navigator.vendor.startsWith('Apple')) enqueueHistoryChange(waitForFirstTap)
   return [location.pathname + location.search]
 }

@@ -29,7 +29,7 @@ export async function storeFile(path: string, file: Blob): Promise<void> {
  * Returns the current address of a stored file. `path` may be an address from an earlier run. Empty if there is no
  * file.
  */
-export async function restoreFile(path: string, createPath: (file: Blob) => string): Promise<string> {
+export async function findStoredFilePath(path: string, createPath: (file: Blob) => string): Promise<string> {
   const store = await openStore('readwrite')
   const key = await toPromise(store.index('paths').getKey(path))
   if (key === undefined) return ''

@@ -83,7 +83,7 @@ export async function findCurrentPath(path: string): Promise<string> {
   if (!path.startsWith('blob:')) return path
   return readFile(path)
     .then(() => path)
-    .catch(() => fileDatabase.restoreFile(path, createTempPath))
+    .catch(() => fileDatabase.findStoredFilePath(path, createTempPath))
     .catch(() => '')
 }
 

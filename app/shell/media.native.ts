@@ -12,7 +12,7 @@ export * from './media.ts'
  * Rejects with a permission error if the user has not allowed the app to use the camera. The packaged app itself only
  * reports that no picture was taken.
  */
-async function withPermissionError<Picked>(picking: Promise<Picked>, sources: MediaSource[]): Promise<Picked> {
+async function replaceErrorIfCameraDenied<Picked>(picking: Promise<Picked>, sources: MediaSource[]): Promise<Picked> {
   try {
     return await picking
   } catch (error) {
@@ -21,9 +21,9 @@ async function withPermissionError<Picked>(picking: Promise<Picked>, sources: Me
   }
 }
 export const chooseImage: typeof Browser.chooseImage = (options) =>
-  withPermissionError(pickImage(options), options.sourceType)
+  replaceErrorIfCameraDenied(pickImage(options), options.sourceType)
 export const chooseVideo: typeof Browser.chooseVideo = (options) =>
-  withPermissionError(pickVideo(options), options.sourceType)
+  replaceErrorIfCameraDenied(pickVideo(options), options.sourceType)
 
 /** Saves a picture on Android, in an album with the name of the app. */
 async function saveOnAndroid(uri: string): Promise<void> {

@@ -29,9 +29,9 @@ export const canReloadApp = async (): Promise<boolean> => !!(await fetchStartPag
 export const reloadApp = (): void => location.reload()
 
 const RELOADED_VERSION_KEY = 'restarted_from_version'
-const getRunningScript = (): string => document.querySelector('script[type=module][src]')?.getAttribute('src') ?? ''
+const getRunningScriptUrl = (): string => document.querySelector('script[type=module][src]')?.getAttribute('src') ?? ''
 /** Whether the app has already been reloaded to replace this version. Another reload wouldn't help. */
-const hasReloadedForThisVersion = () => windowStorage.get(RELOADED_VERSION_KEY) === getRunningScript()
+const hasReloadedForThisVersion = () => windowStorage.get(RELOADED_VERSION_KEY) === getRunningScriptUrl()
 
 /**
  * Reloads the app and returns true if the backend has a newer version, because the backend may have deleted files of
@@ -40,10 +40,10 @@ const hasReloadedForThisVersion = () => windowStorage.get(RELOADED_VERSION_KEY) 
 export async function reloadIfOutdated(): Promise<boolean> {
   if (hasReloadedForThisVersion()) return false
   const page = await fetchStartPage()
-  if (!page || page.includes(getRunningScript())) return false
+  if (!page || page.includes(getRunningScriptUrl())) return false
   // Otherwise the service worker would open the old version from its cache.
   if ('caches' in window) await cacheNewerPage().catch(() => {})
-  if (!windowStorage.trySet(RELOADED_VERSION_KEY, getRunningScript())) return false
+  if (!windowStorage.trySet(RELOADED_VERSION_KEY, getRunningScriptUrl())) return false
   reloadApp()
   return true
 }

@@ -36,14 +36,14 @@ export interface PageRoute {
 
 /** Functions that the components of a page have added with `onLoad`, `onShow` and the others in `page.ts`. */
 export interface PageHooks {
-  load: ((query: Record<string, string>) => void)[]
-  show: (() => void)[]
+  onLoad: ((query: Record<string, string>) => void)[]
+  onShow: (() => void)[]
   hide: (() => void)[]
   unload: (() => void)[]
   backPress: (() => boolean | void)[]
-  reachBottom: (() => void)[]
-  pageScroll: ((position: { scrollTop: number }) => void)[]
-  shareCard: (() => ShareCard)[]
+  onReachBottom: (() => void)[]
+  onPageScroll: ((position: { scrollTop: number }) => void)[]
+  onShareCard: (() => ShareCard)[]
 }
 
 export interface OpenPage {
@@ -168,14 +168,14 @@ function createPage(url: string): OpenPage {
     fullPath,
     query: parseQuery(fullPath.split('?').slice(1).join('?')),
     hooks: {
-      load: [],
-      show: [],
+      onLoad: [],
+      onShow: [],
       hide: [],
       unload: [],
       backPress: [],
-      reachBottom: [],
-      pageScroll: [],
-      shareCard: [],
+      onReachBottom: [],
+      onPageScroll: [],
+      onShareCard: [],
     },
     isRendered: false,
     isReady: false,
@@ -197,7 +197,7 @@ function showPage(page: OpenPage | undefined): void {
   // If the page is not loaded yet, `loadPage` calls this function again.
   if (!page.isLoaded || page.isShown || !isAppInForeground()) return
   page.isShown = true
-  runHooks(page.hooks.show)
+  runHooks(page.hooks.onShow)
 }
 
 /** Runs the hide and unload hooks of pages that were removed from the page stack. */
@@ -216,7 +216,7 @@ export const markPageReady = (page: OpenPage): void => void (page.isReady = true
 export function loadPage(page: OpenPage): void {
   if (page.isLoaded || page.isClosed) return
   page.isLoaded = true
-  runHooks(page.hooks.load, page.query)
+  runHooks(page.hooks.onLoad, page.query)
   if (page === topPage()) showPage(page)
 }
 
@@ -233,9 +233,9 @@ export function unloadPage(page: OpenPage): void {
 
 onAppShow(() => showPage(topPage()))
 onAppHide(() => hidePage(topPage()))
-setSignalHandler('shareCard', () => topPage()?.hooks.shareCard[0]?.())
+setSignalHandler('shareCard', () => topPage()?.hooks.onShareCard[0]?.())
 
-function changeStack(nextTransition: typeof transition.value, change: () => void): void {
+function changePageStack(nextTransition: typeof transition.value, change: () => void): void {
   transition.value = nextTransition
   change()
   browserHistory.syncEntries(pageStack.map(({ fullPath }) => fullPath))
@@ -272,7 +272,7 @@ function createNonTabPage(url: string): OpenPage {
 /** Opens a page without calling the guards. A guard can use it to open another page instead. */
 export function openPageUnguarded(url: string): void {
   const page = createNonTabPage(url)
-  changeStack('forward', () => {
+  changePageStack('forward', () => {
     hidePage(topPage())
     pageStack.push(page)
     // Closes the oldest page above the first one. So "back" still leads through the latest pages and then to the first.
@@ -288,14 +288,14 @@ export const navigateTo = (url: string): Promise<void> =>
 export const redirectTo = (url: string): Promise<void> =>
   navigateIfAllowed('redirectTo', url, () => {
     const page = createNonTabPage(url)
-    changeStack('fade', () => markPagesClosed(pageStack.splice(-1, 1, page)))
+    changePageStack('fade', () => markPagesClosed(pageStack.splice(-1, 1, page)))
   })
 
 /** Closes all pages and opens one page. Without an animation the page accepts taps at once. */
 export const reLaunch = (url: string, animation: 'fade' | 'none' = 'fade'): Promise<void> =>
   navigateIfAllowed('reLaunch', url, () => {
     const page = createPage(url)
-    changeStack(animation, () => {
+    changePageStack(animation, () => {
       markPagesClosed(hiddenTabs.splice(0))
       markPagesClosed(pageStack.splice(0, pageStack.length, page))
     })
@@ -310,7 +310,7 @@ export const switchTab = (url: string): Promise<void> =>
     const isAlreadyOpen = bottom?.route === route
     const hiddenTab = hiddenTabs.find((page) => page.route === route)
     const page = isAlreadyOpen ? bottom : (hiddenTab ?? createPage(`/${route}`))
-    changeStack(above.length ? 'back' : 'none', () => {
+    changePageStack(above.length ? 'back' : 'none', () => {
       markPagesClosed(above)
       if (!isAlreadyOpen && bottom) {
         if (bottom.definition.tab === undefined) markPagesClosed([bottom])
@@ -342,7 +342,7 @@ export function interceptBack(interceptor: BackInterceptor): () => void {
 
 /** Closes a number of pages from the top, but never the lowest page. */
 function closeTopPages(count: number): void {
-  changeStack('back', () => markPagesClosed(pageStack.splice(Math.max(1, pageStack.length - count))))
+  changePageStack('back', () => markPagesClosed(pageStack.splice(Math.max(1, pageStack.length - count))))
 }
 
 /** Goes back by `delta` pages. Rejects if only one page is open. */
@@ -378,7 +378,7 @@ export async function closePage(page: OpenPage, delay = 0): Promise<void> {
   const index = pageStack.indexOf(page)
   if (index < 0) return leftPageListeners.notify()
   if (pageStack.length === 1) return reLaunch(homeUrl)
-  changeStack(page === topPage() ? 'back' : 'none', () => markPagesClosed(pageStack.splice(index, 1)))
+  changePageStack(page === topPage() ? 'back' : 'none', () => markPagesClosed(pageStack.splice(index, 1)))
 }
 
 /**
@@ -417,14 +417,14 @@ export async function startRouter(
   addRoutes(firstRoutes)
   fetchRemainingRoutes = moreRoutes
   homeUrl = home
-  const isKnown = (url: string) => routes.has(getRoutePath(url))
-  const wantedUrls = browserHistory.startHistory({
-    onMove(position) {
+  const isKnownPage = (url: string) => routes.has(getRoutePath(url))
+  const wantedUrls = browserHistory.watchBrowserHistory({
+    onBackOrForward(position) {
       const top = pageStack.length - 1
       // Undoes the "forward" button, which phones don't have.
       if (position >= top || !mayGoBack()) browserHistory.restorePosition(top)
       else if (position >= 0) closeTopPages(top - position)
-      else if (topPage()?.definition.quitOnBack) browserHistory.enqueueLeaveApp()
+      else if (topPage()?.definition.quitOnBack) browserHistory.enqueueMinimizeApp()
       else {
         browserHistory.restorePosition(top)
         void reLaunch(homeUrl)
@@ -432,8 +432,8 @@ export async function startRouter(
     },
   })
   // Errors are ignored: without a network the app opens a page that it knows.
-  if (wantedUrls.some((url) => getRoutePath(url) && !isKnown(url)))
+  if (wantedUrls.some((url) => getRoutePath(url) && !isKnownPage(url)))
     await loadInBackground(loadRemainingRoutes).catch(() => {})
-  const knownUrls = wantedUrls.filter(isKnown)
-  changeStack('none', () => pageStack.push(...(knownUrls.length ? knownUrls : [entry]).map(createPage)))
+  const knownUrls = wantedUrls.filter(isKnownPage)
+  changePageStack('none', () => pageStack.push(...(knownUrls.length ? knownUrls : [entry]).map(createPage)))
 }

@@ -7,7 +7,7 @@ const STEP_MS = 600
 type EventCallback = (event: PluginEvent) => void
 
 /** Requests data about the simulated devices and Wi-Fi networks near the phone. The local backend has them. */
-async function requestNearby<Result>(path: string, data?: object): Promise<Result> {
+async function requestFromDeviceSimulator<Result>(path: string, data?: object): Promise<Result> {
   const reply = await fetch(`/nearby/${path}`, {
     method: data ? 'POST' : 'GET',
     headers: { 'Content-Type': 'application/json' },
@@ -33,13 +33,13 @@ const pause = () => new Promise((resolve) => setTimeout(resolve, STEP_MS))
 async function sendEventOrFailure(
   callback: EventCallback,
   failures: string[],
-  createEvent: () => Promise<PluginEvent>,
+  createSuccessEvent: () => Promise<PluginEvent>,
 ) {
   await pause()
   const failure = simulatedPhone.provisioning?.failure ?? ''
   if (failure === `silence:${failures[0]}`) return
   if (failures.includes(failure)) return callback({ opt: failure })
-  callback(await createEvent().catch(() => ({ opt: failures[0]! })))
+  callback(await createSuccessEvent().catch(() => ({ opt: failures[0]! })))
 }
 
 /** Simulates the native plugin. `simulatedPhone.provisioning` controls how it behaves. */
@@ -57,7 +57,7 @@ export const simulatedPlugin: ProvisionPlugin = {
     const findDevices = async () => {
       const ownTimer = scanTimer
       if (simulatedPhone.provisioning?.failure === 'scanFailed') return callback({ opt: 'onFailure' })
-      const devices = await requestNearby<ScannedDevice[]>('devices').catch(() => [])
+      const devices = await requestFromDeviceSimulator<ScannedDevice[]>('devices').catch(() => [])
       for (const device of devices) {
         await pause()
         if (ownTimer !== scanTimer) return
@@ -92,20 +92,22 @@ export const simulatedPlugin: ProvisionPlugin = {
   scanNetworks: (callback) =>
     void sendEventOrFailure(callback, ['onWiFiScanFailed'], async () => ({
       opt: 'onWifiListReceived',
-      wifiList: await requestNearby<WifiNetwork[]>('networks'),
+      wifiList: await requestFromDeviceSimulator<WifiNetwork[]>('networks'),
     })),
 
   sendDataToCustomEndPoint: (_, callback) =>
     void sendEventOrFailure(callback, ['onFailure'], async () => ({
       opt: 'onSuccess',
-      returnData: JSON.stringify(await requestNearby('identity', { address: connectedAddress })),
+      returnData: JSON.stringify(await requestFromDeviceSimulator('identity', { address: connectedAddress })),
     })),
 
   async provision({ ssid, password }, callback) {
     const address = connectedAddress
-    const { isIn } = await requestNearby<{ isIn: boolean }>('wifi', { address, ssid, password }).catch(() => ({
-      isIn: false,
-    }))
+    const { isIn } = await requestFromDeviceSimulator<{ isIn: boolean }>('wifi', { address, ssid, password }).catch(
+      () => ({
+        isIn: false,
+      }),
+    )
     const failures = [
       'createSessionFailed',
       'wifiConfigFailed',

@@ -87,7 +87,7 @@ export function systemInfo(): SystemInfo {
  * Returns the px of one `rpx`, which is 1/750 of the screen width. If the screen is wider than `above` px, it is 1/750
  * of `width`.
  */
-export function getPxPerUnit(unitBase: { width: number; above: number }): number {
+export function getPxPerRpx(unitBase: { width: number; above: number }): number {
   const { width } = windowSize.value
   return (width > unitBase.above ? unitBase.width : width) / 750
 }
@@ -168,14 +168,14 @@ const APP_OPEN_TIMEOUT_MS = 1500
 export function openAppLink(link: string): Promise<boolean> {
   if (/^https?:/.test(link)) return Promise.resolve(openInBrowser(link))
   return new Promise((resolve) => {
-    const finish = (isOpened: boolean) => {
+    const stopWaitingForApp = (isOpened: boolean) => {
       clearTimeout(timer)
-      window.removeEventListener('blur', handleBlur)
+      window.removeEventListener('blur', reportAppOpened)
       resolve(isOpened)
     }
-    const handleBlur = () => finish(true)
-    const timer = setTimeout(finish, APP_OPEN_TIMEOUT_MS, false)
-    window.addEventListener('blur', handleBlur)
+    const reportAppOpened = () => stopWaitingForApp(true)
+    const timer = setTimeout(stopWaitingForApp, APP_OPEN_TIMEOUT_MS, false)
+    window.addEventListener('blur', reportAppOpened)
     location.assign(link)
   })
 }
@@ -200,7 +200,7 @@ export const runtime = {
  * The phone's own privacy prompt. On phones without one, reading it returns false and setting it has no effect.
  */
 export const privacyPrompt = {
-  hasAgreed: (): boolean => simulatedPhone.privacyAgreed === true,
+  isPrivacyPolicyAccepted: (): boolean => simulatedPhone.privacyAgreed === true,
   setAgreed(agreed: boolean): void {
     if (simulatedPhone.privacyAgreed !== null) simulatedPhone.privacyAgreed = agreed
   },

@@ -1,7 +1,7 @@
 import { simulatedPhone, type WechatCard } from './simulated-phone'
 import { storage } from './storage'
 
-const PHONE_CODE_KEY = 'simulated_wechat_code'
+const SIMULATED_CODE_KEY = 'simulated_wechat_code'
 
 /** Returns the sign-in providers that are installed on this phone. */
 export const getSignInProviders = async (): Promise<string[]> => (simulatedPhone.wechat.installed ? ['weixin'] : [])
@@ -10,15 +10,15 @@ export const getSignInProviders = async (): Promise<string[]> => (simulatedPhone
 export async function requestWechatCode(): Promise<string> {
   const { code, error } = simulatedPhone.wechat
   if (error) throw new Error(error)
-  return code ?? getPhoneCode()
+  return code ?? getSimulatedWechatCode()
 }
 
 /** Returns the code of the simulated WeChat user. Each phone has its own user, who stays the same. */
-function getPhoneCode(): string {
-  const storedCode = storage.get<string>(PHONE_CODE_KEY)
+function getSimulatedWechatCode(): string {
+  const storedCode = storage.get<string>(SIMULATED_CODE_KEY)
   if (storedCode) return storedCode
   const code = crypto.getRandomValues(new Uint32Array(4)).join('-')
-  storage.set(PHONE_CODE_KEY, code)
+  storage.set(SIMULATED_CODE_KEY, code)
   return code
 }
 

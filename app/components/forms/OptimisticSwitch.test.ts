@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { mountComponent } from '../../testing/mount'
-import PromptSwitch from './OptimisticSwitch.vue'
+import OptimisticSwitch from './OptimisticSwitch.vue'
 
 test('moves immediately, sends the latest value, and moves back if the backend refuses it', async () => {
   const pendingReplies: ((isSaved: boolean) => void)[] = []
@@ -11,7 +11,7 @@ test('moves immediately, sends the latest value, and moves back if the backend r
       return isSaved
     }),
   )
-  const { host, props } = mountComponent(PromptSwitch, { on: false, label: '提醒', change })
+  const { host, props } = mountComponent(OptimisticSwitch, { on: false, label: '提醒', change })
   const button = host.querySelector('button')!
   const tap = async () => {
     button.click()

@@ -64,10 +64,10 @@ export const startGroupConversation = (petIds: Id[]) =>
   createRecordOnce({
     kind: 'group_chat',
     record: { petIds },
-    createRecord: () =>
+    sendCreateRequest: () =>
       request<number>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petIds, conversationType: 'GROUP' } }),
-    listRecords: () => listConversations(),
-    isSameRecord: ({ conversationType, participant = [] }) =>
+    listExistingRecords: () => listConversations(),
+    matchesNewRecord: ({ conversationType, participant = [] }) =>
       conversationType === 'GROUP' && participant.map(({ id }) => id).join() === petIds.join(),
   })
 

@@ -65,12 +65,12 @@ export function addComment(postId: Id, content: string, target?: ReplyTarget | n
   return createRecordOnce<CommentRecord>({
     kind: 'comment',
     record: data,
-    createRecord: () => request<number>({ url: COMMUNITY.COMMENT_ADD, method: 'POST', data }),
-    listRecords: () =>
+    sendCreateRequest: () => request<number>({ url: COMMUNITY.COMMENT_ADD, method: 'POST', data }),
+    listExistingRecords: () =>
       target
         ? listReplies(target.topLevelId, { pageNo: 1, pageSize: 100 })
         : listComments(postId, { pageNo: 1, pageSize: 20 }),
-    isSameRecord: (comment) => isMe(comment.commentUserId) && comment.commentContent === content,
+    matchesNewRecord: (comment) => isMe(comment.commentUserId) && comment.commentContent === content,
   })
 }
 

@@ -3,9 +3,9 @@ import { formatTime, formatTimeAgo, type Time } from '../general/time-labels'
 /** Shortens a large number, such as 1500 to "1.5k" and 12000 to "1.2w". Returns an empty text for 0. */
 export function formatCount(count: number | null | undefined): string {
   if (!count) return ''
-  const formatUnits = (unit: number) => (count / unit).toFixed(1).replace('.0', '')
-  if (count >= 10_000) return `${formatUnits(10_000)}w`
-  return count >= 1000 ? `${formatUnits(1000)}k` : String(count)
+  const formatCountInUnits = (unit: number) => (count / unit).toFixed(1).replace('.0', '')
+  if (count >= 10_000) return `${formatCountInUnits(10_000)}w`
+  return count >= 1000 ? `${formatCountInUnits(1000)}k` : String(count)
 }
 
 /**

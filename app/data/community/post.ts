@@ -91,10 +91,10 @@ export function addPost(post: NewPost): Promise<ApiResponse<number>> {
   return createRecordOnce<PostRecord>({
     kind: 'post',
     record: { userId, ...post },
-    createRecord: () =>
+    sendCreateRequest: () =>
       request<number>({ url: COMMUNITY.POST_ADD, method: 'POST', data: { title, content, media, type, categoryPath } }),
-    listRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
-    isSameRecord: (other) => other.title === title && other.content === content && (other.media ?? '') === media,
+    listExistingRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
+    matchesNewRecord: (other) => other.title === title && other.content === content && (other.media ?? '') === media,
   })
 }
 

@@ -65,14 +65,14 @@ export const addAnswer = (questionId: Id, content: string): Promise<ApiResponse<
   createRecordOnce<AnswerRecord>({
     kind: 'answer',
     record: { questionId, content },
-    createRecord: () =>
+    sendCreateRequest: () =>
       request<number>({
         url: fillPath(COMMUNITY.QUESTION_ANSWER_CREATE, { questionId }),
         method: 'POST',
         data: { content },
       }),
-    listRecords: () => listAnswers(questionId),
-    isSameRecord: (answer) => isMe(answer.userId ?? answer.creator) && answer.content === content,
+    listExistingRecords: () => listAnswers(questionId),
+    matchesNewRecord: (answer) => isMe(answer.userId ?? answer.creator) && answer.content === content,
   })
 
 export const acceptAnswer = (questionId: Id, answerId: Id) =>
@@ -87,9 +87,9 @@ export function publishQuestion(title: string, content: string): Promise<ApiResp
   return createRecordOnce<PostRecord>({
     kind: 'question',
     record: { userId, title, content },
-    createRecord: () => request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
-    listRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
-    isSameRecord: (post) => post.title === title && (post.content ?? '') === content,
+    sendCreateRequest: () => request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
+    listExistingRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
+    matchesNewRecord: (post) => post.title === title && (post.content ?? '') === content,
   })
 }
 

@@ -33,9 +33,9 @@ export const setLiked = (entityType: Exclude<EntityType, 2>, target: ReactionTar
  * must be sent again.
  */
 export async function setCommentLiked(comment: ReactionTarget, isLiked: boolean) {
-  const toggle = () => sendLikeRequest(COMMUNITY.LIKE, ENTITY.COMMENT, comment)
-  const reply = await toggle()
-  return reply.data?.likedStatus === Number(!isLiked) ? toggle() : reply
+  const toggleCommentLike = () => sendLikeRequest(COMMUNITY.LIKE, ENTITY.COMMENT, comment)
+  const reply = await toggleCommentLike()
+  return reply.data?.likedStatus === Number(!isLiked) ? toggleCommentLike() : reply
 }
 
 export const setAnswerDisliked = ({ id, authorId }: ReactionTarget, isDisliked: boolean) =>

@@ -99,12 +99,12 @@ export const toListedDevices = (devices: RawDevice[]): ListedDevice[] =>
  */
 export async function fetchDeviceDetails(devices: ListedDevice[]) {
   const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
-  const fetchTexts = (fetchByIds: typeof fetchFirmwareVersions) =>
-    ids.length ? withoutErrorToasts(() => fetchByIds(ids)).catch((): TextsById => new Map()) : new Map<string, string>()
+  const fetchOrReturnEmptyMap = (fetchDetail: typeof fetchFirmwareVersions) =>
+    ids.length ? withoutErrorToasts(() => fetchDetail(ids)).catch((): TextsById => new Map()) : new Map<string, string>()
   const [versions, offlineTimes, spaces] = await Promise.all([
-    fetchTexts(fetchFirmwareVersions),
-    fetchTexts(fetchOfflineTimes),
-    fetchTexts(fetchSpaceNames),
+    fetchOrReturnEmptyMap(fetchFirmwareVersions),
+    fetchOrReturnEmptyMap(fetchOfflineTimes),
+    fetchOrReturnEmptyMap(fetchSpaceNames),
   ])
   return devices.map(({ id, firmwareVersion, spaceId }) => ({
     id,

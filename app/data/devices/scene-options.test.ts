@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ThingProperty } from './device'
 import {
   categorizedOptions,
-  fromDeviceValue,
+  toDisplayedValue,
   getActionTypesFromMetadata,
   getConditionParamsFromMetadata,
   formatActionLabel,
@@ -135,5 +135,5 @@ test.each([
 ])('converts a brightness between %d and %d from percent and back', (min, max, shown, written) => {
   const light = property('light_brightness', '亮度', { type: 'int', unit: 'percent', min, max })
   expect(toDeviceValue(light, shown)).toBe(written)
-  expect(fromDeviceValue(light, written)).toBe(shown)
+  expect(toDisplayedValue(light, written)).toBe(shown)
 })

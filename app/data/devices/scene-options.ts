@@ -61,7 +61,7 @@ const formatLevel = (value: unknown) => (Number(value) ? `${value}档` : '关闭
  * Returns all levels of a property, such as the speeds of a pump, if the thing model defines the lowest and the highest
  * level. Otherwise returns undefined.
  */
-function findLevelRangeChoices(property: ThingProperty): Choice[] | undefined {
+function findLevelChoices(property: ThingProperty): Choice[] | undefined {
   const [metric] = property.expands?.metrics ?? []
   if (!isLevelProperty(property) || !metric?.range || !Array.isArray(metric.value) || metric.value.length !== 2)
     return undefined
@@ -69,11 +69,11 @@ function findLevelRangeChoices(property: ThingProperty): Choice[] | undefined {
   return Array.from({ length: high - low + 1 }, (_, i) => ({ value: low + i, name: formatLevel(low + i) }))
 }
 
-const getElementChoices = ({ valueType }: ThingProperty): Choice[] =>
+const getEnumChoices = ({ valueType }: ThingProperty): Choice[] =>
   (valueType?.elements ?? []).map(({ value, text }) => ({ value, name: text || String(value) }))
 
 const isNumericValue = (value: unknown) => String(value).trim() !== '' && Number.isFinite(Number(value))
-const toLevelChoice = (element: Choice): Choice =>
+const renameNumericLevel = (element: Choice): Choice =>
   element.name.includes('档') || !isNumericValue(element.value)
     ? element
     : { ...element, name: formatLevel(element.value) }
@@ -98,7 +98,7 @@ export function toDeviceValue(property: ThingProperty | undefined, value: unknow
 }
 
 /** Converts a brightness from the range of the device to percent. Returns other values unchanged. */
-export function fromDeviceValue(property: ThingProperty | undefined, value: unknown): unknown {
+export function toDisplayedValue(property: ThingProperty | undefined, value: unknown): unknown {
   const range = findBrightnessRange(property)
   return range && isNumericValue(value)
     ? Math.round(((Number(value) - range.min) / (range.max - range.min)) * 100)
@@ -133,7 +133,7 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
       createOption(`关闭${subject}`, { requiredInput: 'nothing', value: false }),
     ]
   }
-  const elements = getElementChoices(property)
+  const elements = getEnumChoices(property)
   const isList = valueType?.type === 'enum'
   if (isList && !isLevelProperty(property) && !isLightEffect(property)) {
     return elements.map(({ value, name: text }) =>
@@ -142,10 +142,10 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
   }
   const choices =
     isList && isLevelProperty(property)
-      ? elements.map(toLevelChoice)
+      ? elements.map(renameNumericLevel)
       : isList
         ? elements
-        : findLevelRangeChoices(property)
+        : findLevelChoices(property)
   if (choices) return [createOption(`选择${name}`, { requiredInput: 'choice', choices })]
   return [createOption(name, { requiredInput: /color|颜色/i.test(id) ? 'colour' : 'value' })]
 }
@@ -226,7 +226,7 @@ export const getConditionParamsFromMetadata = (model: ThingModel): ParamOption[]
 
 /** Returns the possible values of a property, or undefined if it isn't limited to a few values. */
 export const findPropertyChoices = (property: ThingProperty): Choice[] | undefined =>
-  findLevelRangeChoices(property) ?? (property.valueType?.type === 'enum' ? getElementChoices(property) : undefined)
+  findLevelChoices(property) ?? (property.valueType?.type === 'enum' ? getEnumChoices(property) : undefined)
 
 const SWITCH_OPERATORS: Choice[] = [
   { value: 'eq_true', name: '处于开启' },

@@ -1,7 +1,7 @@
 import { log } from '../../shell/log'
 import type { ThingProperty } from './device'
 import {
-  fromDeviceValue,
+  toDisplayedValue,
   isBooleanProperty,
   formatActionLabel,
   findProperty,
@@ -110,7 +110,7 @@ function getThreshold({ operator, value, minValue, maxValue }: TaskCondition): u
 
 const toNumberIfNumeric = (value: unknown) =>
   typeof value === 'string' && value.trim() && Number.isFinite(Number(value)) ? Number(value) : value
-const toSelectorValues = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
+const toSelectedDevices = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
 
 /** Creates the parts of a rule that depend on the trigger of the task. */
 function createTriggerPart(
@@ -175,7 +175,7 @@ function createTriggerPart(
       device: {
         productId: condition.productId || productId,
         selector: 'fixed',
-        selectorValues: toSelectorValues(condition),
+        selectorValues: toSelectedDevices(condition),
         source: 'fixed',
         operation: { operator: triggerMode },
       },
@@ -206,7 +206,7 @@ function createRuleAction(
   const { productId } = target
   const { propertyId, functionId, value } = action
   const deviceValue = toDeviceValue(findProperty(findModel(productId), propertyId), value)
-  const selectorValues = toSelectorValues(target)
+  const selectorValues = toSelectedDevices(target)
   return {
     executor: 'device',
     device: {
@@ -302,7 +302,7 @@ export function convertTaskToSceneRule(
   for (const { device } of groups.flatMap((group) => group.actions ?? [])) {
     const hasPlaceholder = device && isPlaceholderDevice(readTaskDevice(device))
     if (hasPlaceholder && !isPlaceholderDevice(target)) {
-      Object.assign(device, { selectorValues: toSelectorValues(target), productId: target.productId })
+      Object.assign(device, { selectorValues: toSelectedDevices(target), productId: target.productId })
     }
   }
   return mergedRule
@@ -352,14 +352,14 @@ function readThreshold(term: RuleTerm | undefined, property: ThingProperty | und
   if (!term) return isSwitch ? { operator: 'eq_true', value: true } : {}
   const value = unwrapValue(term.value)
   if (term.termType === 'btw' && Array.isArray(value)) {
-    const [minValue, maxValue] = value.map((one) => fromDeviceValue(property, one))
+    const [minValue, maxValue] = value.map((one) => toDisplayedValue(property, one))
     return { operator: 'between', value, minValue, maxValue }
   }
   const isOn = value === true || (isSwitch && ['true', '1', ''].includes(String(value ?? '')))
   const isOff = value === false || (isSwitch && ['false', '0'].includes(String(value)))
   if (term.termType === 'eq' && isOn) return { operator: 'eq_true', value: true }
   if (term.termType === 'eq' && isOff) return { operator: 'eq_false', value: false }
-  return { operator: (term.termType ?? 'eq') as TaskCondition['operator'], value: fromDeviceValue(property, value) }
+  return { operator: (term.termType ?? 'eq') as TaskCondition['operator'], value: toDisplayedValue(property, value) }
 }
 
 function setTriggerFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: FindThingModel): void {
@@ -404,7 +404,7 @@ function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: Fi
     Object.assign(task.action, {
       actionType: 'property',
       propertyId,
-      value: fromDeviceValue(property, unwrapValue(value)),
+      value: toDisplayedValue(property, unwrapValue(value)),
     })
   }
   if (message?.messageType === 'INVOKE_FUNCTION') {

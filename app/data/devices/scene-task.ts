@@ -104,11 +104,11 @@ export const toTaskDevice = ({ id, name, productName, productId }: DeviceRecord)
 export function replacePlaceholderDevices(tasks: readonly SceneTaskRecord[], devices: readonly DeviceRecord[]): void {
   const taskDevices = tasks.flatMap(({ condition, action }): TaskDevice[] => [condition, action])
   for (const placeholder of taskDevices.filter(isPlaceholderDevice)) {
-    const isSuitableDevice = (taskDevice: TaskDevice) =>
+    const canReplacePlaceholder = (taskDevice: TaskDevice) =>
       taskDevice.productId === placeholder.productId && !isPlaceholderDevice(taskDevice)
-    const suitableDevices = devices.map(toTaskDevice).filter(isSuitableDevice)
+    const suitableDevices = devices.map(toTaskDevice).filter(canReplacePlaceholder)
     const { device, deviceName } =
-      taskDevices.find(isSuitableDevice) ?? (suitableDevices.length === 1 ? suitableDevices[0] : placeholder)
+      taskDevices.find(canReplacePlaceholder) ?? (suitableDevices.length === 1 ? suitableDevices[0] : placeholder)
     Object.assign(placeholder, { device, deviceName })
   }
 }

@@ -60,10 +60,10 @@ export const createScene = (scene: SceneChanges) =>
   createRecordOnce({
     kind: 'scene',
     record: scene,
-    createRecord: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
-    listRecords: () => listScenes(String(scene.spaceId ?? '')),
-    isSameRecord: ({ isSystem, name }) => !isSystem && name === scene.name,
-    isUnusedRecord: async (otherScene) => (await countTasks(otherScene)) === 0,
+    sendCreateRequest: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
+    listExistingRecords: () => listScenes(String(scene.spaceId ?? '')),
+    matchesNewRecord: ({ isSystem, name }) => !isSystem && name === scene.name,
+    isRecordStillEmpty: async (otherScene) => (await countTasks(otherScene)) === 0,
   })
 
 export const updateScene = (scene: SceneChanges & { id: Id }) =>
@@ -101,9 +101,9 @@ export const createSceneAction = (action: ActionChanges, boundActionIds: readonl
   createRecordOnce({
     kind: 'scene_task',
     record: action,
-    createRecord: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
-    listRecords: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
-    isSameRecord: ({ id, config }) =>
+    sendCreateRequest: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
+    listExistingRecords: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
+    matchesNewRecord: ({ id, config }) =>
       !boundActionIds.map(String).includes(String(id)) &&
       (typeof config === 'string' ? config : JSON.stringify(config)) === JSON.stringify(action.sceneRule),
   })

@@ -18,14 +18,14 @@ function createPlantList() {
     createRecordOnce({
       kind: 'test',
       record: { name },
-      async createRecord() {
+      async sendCreateRequest() {
         if (!isReceived) throw new TransportFailure('request:fail')
         const id = plants.push({ id: plants.length + 1, name })
         if (!hasReply) throw new TransportFailure('request:fail timeout')
         return { code: 0, data: id }
       },
-      listRecords: async () => ({ code: 0, data: plants }),
-      isSameRecord: (one) => one.name === name,
+      listExistingRecords: async () => ({ code: 0, data: plants }),
+      matchesNewRecord: (one) => one.name === name,
     })
   return { plants, createPlant }
 }

@@ -13,16 +13,16 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
   kind: string
   /** The data of the new record. */
   record: object
-  createRecord: () => Promise<ApiResponse<Id>>
+  sendCreateRequest: () => Promise<ApiResponse<Id>>
   /** Lists existing records, to check whether the record has already been created. */
-  listRecords: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
+  listExistingRecords: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
   /** Whether an existing record has the data of the new one. */
-  isSameRecord: (listedRecord: Listed) => boolean
+  matchesNewRecord: (listedRecord: Listed) => boolean
   /**
    * Whether a record is still empty. Needed for records that users fill later, such as albums. If the record isn't
    * empty, it is an older one with the same data.
    */
-  isUnusedRecord?: (listedRecord: Listed) => Promise<boolean>
+  isRecordStillEmpty?: (listedRecord: Listed) => Promise<boolean>
 }
 
 /** Maximum number of stored texts for one type of record. */
@@ -48,10 +48,10 @@ function createStoredTextList(name: string) {
 export async function createRecordOnce<Listed extends { id: Id }, Id extends number | string = Listed['id']>({
   kind,
   record,
-  createRecord,
-  listRecords,
-  isSameRecord,
-  isUnusedRecord: isUnusedRecord = async () => true,
+  sendCreateRequest,
+  listExistingRecords,
+  matchesNewRecord,
+  isRecordStillEmpty: isRecordStillEmpty = async () => true,
 }: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
   const recordText = JSON.stringify(record)
   const unansweredRecords = createStoredTextList(`unanswered_${kind}`)
@@ -62,17 +62,17 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   const createdIds = createStoredTextList(`answered_${kind}`)
 
   async function findCreatedRecord(): Promise<ApiResponse<Id> | undefined> {
-    const reply = await listRecords()
+    const reply = await listExistingRecords()
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
     const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
-    for (const one of all?.filter(isSameRecord) ?? [])
-      if (!createdIds.has(String(one.id)) && (await isUnusedRecord(one))) return { code: 0, data: one.id }
+    for (const one of all?.filter(matchesNewRecord) ?? [])
+      if (!createdIds.has(String(one.id)) && (await isRecordStillEmpty(one))) return { code: 0, data: one.id }
     return undefined
   }
 
   let reply = unansweredRecords.has(recordText) ? await findCreatedRecord() : undefined
   unansweredRecords.add(recordText)
-  reply ??= await createRecord().catch((error) => {
+  reply ??= await sendCreateRequest().catch((error) => {
     if (!isOutcomeUnknown(error)) unansweredRecords.remove(recordText)
     throw error
   })

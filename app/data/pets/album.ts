@@ -65,14 +65,14 @@ export function createAlbum(petId: number | string, title: string, description =
   return createRecordOnce({
     kind: 'album',
     record: data,
-    async createRecord() {
+    async sendCreateRequest() {
       const reply = await request<number | { id: number }>({ url: PET_ALBUM.CREATE, method: 'POST', data })
       // The backend returns either the id or a record with the id.
       return { ...reply, data: typeof reply.data === 'object' ? reply.data?.id : reply.data }
     },
-    listRecords: () => listAlbums(petId),
-    isSameRecord: (album) => album.title === title && !album.isAuto,
-    isUnusedRecord: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
+    listExistingRecords: () => listAlbums(petId),
+    matchesNewRecord: (album) => album.title === title && !album.isAuto,
+    isRecordStillEmpty: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
   })
 }
 

@@ -207,7 +207,7 @@ function toBreedRow(field: KnowledgeField): BreedRow {
 }
 
 /** Converts a section into a group of rows. A single field becomes a group without a title. */
-function toBreedGroup(section: KnowledgeSection) {
+function toRowGroup(section: KnowledgeSection) {
   const { fields, sections } = section
   if (fields?.length)
     return { title: section.sectionTitle, rows: sortByPosition(fields).filter(hasValue).map(toBreedRow) }
@@ -259,7 +259,7 @@ export function toBreed(document: BreedKnowledge, fallback: BreedKnowledge = {})
       .map(({ name, title, content, sections }) => ({
         title: title || name,
         text: content,
-        groups: content ? [] : sections.map(toBreedGroup).filter(({ rows }) => rows.length),
+        groups: content ? [] : sections.map(toRowGroup).filter(({ rows }) => rows.length),
       })),
   }
 }

@@ -58,9 +58,9 @@ export interface StoredMetricValue {
 
 /** Creates an empty form field for each definition, in the order of the form. */
 export const prepareMetrics = (definitions: GrowthMetricDef[] | undefined): GrowthMetric[] =>
-  [...(definitions ?? [])].sort(compareSortOrder).map(prepareMetric)
+  [...(definitions ?? [])].sort(compareSortOrder).map(createGrowthMetric)
 
-function prepareMetric(definition: GrowthMetricDef): GrowthMetric {
+function createGrowthMetric(definition: GrowthMetricDef): GrowthMetric {
   const rule = parseFieldRule(definition.validationRule)
   if (!rule) log('warn', 'growth-fields', `解析${definition.metricName}的validationRule失败：`)
   return {

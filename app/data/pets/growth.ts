@@ -106,14 +106,14 @@ export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse>
   return createRecordOnce({
     kind: 'growth_record',
     record,
-    createRecord: () => request<number>({ url: PET.GROWTH_CREATE, method: 'POST', data: record }),
-    listRecords: () =>
+    sendCreateRequest: () => request<number>({ url: PET.GROWTH_CREATE, method: 'POST', data: record }),
+    listExistingRecords: () =>
       listGrowthRecords(
         { petId: String(record.petId), categoryId: '' },
         { start: recordTime, end: recordTime },
         { pageNo: 1, pageSize: 50 },
       ),
-    isSameRecord: (storedRecord) => getComparableContent(storedRecord) === getComparableContent(record),
+    matchesNewRecord: (storedRecord) => getComparableContent(storedRecord) === getComparableContent(record),
   })
 }
 

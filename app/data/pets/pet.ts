@@ -137,9 +137,9 @@ export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
   const reply = await createRecordOnce({
     kind: 'pet',
     record: pet,
-    createRecord: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
-    listRecords: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
-    isSameRecord: (other) =>
+    sendCreateRequest: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
+    listExistingRecords: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
+    matchesNewRecord: (other) =>
       other.name === name && (other.avatar ?? '') === avatar && (other.spaceId ?? null) === spaceId,
   })
   if (hasSucceeded(reply)) updatePetCounter(type, 1)

@@ -32,9 +32,9 @@ export const createAddress = (fields: AddressFields) =>
   createRecordOnce<AddressRecord>({
     kind: 'address',
     record: fields,
-    createRecord: () => request({ url: ADDRESS.CREATE, method: 'POST', data: fields }),
-    listRecords: listAddresses,
-    isSameRecord: ({ name, mobile, areaId, detailAddress }) =>
+    sendCreateRequest: () => request({ url: ADDRESS.CREATE, method: 'POST', data: fields }),
+    listExistingRecords: listAddresses,
+    matchesNewRecord: ({ name, mobile, areaId, detailAddress }) =>
       name === fields.name &&
       mobile === fields.mobile &&
       String(areaId) === fields.areaId &&

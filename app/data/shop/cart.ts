@@ -48,8 +48,8 @@ export async function changeCartCount(id: number, difference: number): Promise<A
   const count = Math.max(1, (row.count || 1) + difference)
   const sendCount = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })
   // The request contains the total number of pieces, so it does no harm if the backend receives it twice.
-  const retryWithoutReply = (error: unknown) => (isOutcomeUnknown(error) ? sendCount() : Promise.reject(error))
-  return { ...(await sendCount().catch(retryWithoutReply)), data: count }
+  const retryIfReplyWasLost = (error: unknown) => (isOutcomeUnknown(error) ? sendCount() : Promise.reject(error))
+  return { ...(await sendCount().catch(retryIfReplyWasLost)), data: count }
 }
 
 export const selectInCart = (ids: number[], isSelected: boolean) =>

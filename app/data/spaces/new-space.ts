@@ -28,8 +28,8 @@ export const createSpace = (
   createRecordOnce({
     kind: 'space',
     record: space,
-    createRecord: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
-    listRecords: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
-    isSameRecord: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
-    isUnusedRecord: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
+    sendCreateRequest: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
+    listExistingRecords: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
+    matchesNewRecord: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
+    isRecordStillEmpty: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
   })

@@ -136,7 +136,7 @@ export const getSpaceReadings = ({ topicProp, isAllOffline }: Partial<SpaceRecor
 export const isOutdatedReading = ({ state }: SpaceReading): boolean =>
   ['offline', 'notActive'].includes(typeof state === 'object' ? state.value : (state ?? ''))
 
-const isRuntimeReading = ({ propertyName }: SpaceReading) => propertyName === '运行时间'
+const isRunningTimeReading = ({ propertyName }: SpaceReading) => propertyName === '运行时间'
 
 const TIME_UNITS: [name: string, seconds: number][] = [
   ['天', 86_400],
@@ -149,7 +149,7 @@ const TIME_UNITS: [name: string, seconds: number][] = [
  * Formats a running time in seconds with its two largest units, such as "1小时5分". Returns any other value unchanged.
  */
 export function formatRuntimeValue(reading: SpaceReading, value: unknown): unknown {
-  if (!isRuntimeReading(reading) || reading.unit !== 's') return value
+  if (!isRunningTimeReading(reading) || reading.unit !== 's') return value
   const seconds = Number.parseInt(String(value)) || 0
   if (seconds < 60) return seconds
   const largest = TIME_UNITS.findIndex(([, size]) => seconds >= size)
@@ -162,7 +162,7 @@ export function formatRuntimeValue(reading: SpaceReading, value: unknown): unkno
 export const formatReading = (reading: SpaceReading) => ({
   label: reading.propertyName || reading.property,
   value: String(formatRuntimeValue(reading, reading.value ?? '--')),
-  unit: isRuntimeReading(reading) ? '' : (reading.unit ?? ''),
+  unit: isRunningTimeReading(reading) ? '' : (reading.unit ?? ''),
 })
 
 // ---- Requests -----------------------------------------------------------------------------------------------------

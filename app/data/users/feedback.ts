@@ -45,9 +45,9 @@ export const createFeedback = (data: NewFeedback) =>
   createRecordOnce({
     kind: 'feedback',
     record: data,
-    createRecord: () => request<number>({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data }),
-    listRecords: () => listFeedback({ pageNo: 1, pageSize: 20 }),
-    isSameRecord: ({ problemDesc }) => problemDesc === data.problemDesc,
+    sendCreateRequest: () => request<number>({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data }),
+    listExistingRecords: () => listFeedback({ pageNo: 1, pageSize: 20 }),
+    matchesNewRecord: ({ problemDesc }) => problemDesc === data.problemDesc,
   })
 
 export const listFeedback = (page: PageQuery) =>

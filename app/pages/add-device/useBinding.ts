@@ -5,7 +5,7 @@ import { bindDeviceToAccount, type DeviceBindData } from '../../data/devices/new
 import { bindToSpace } from '../../data/spaces/space'
 import { showLoading, useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import type { CallbackScope } from './life'
+import type { CallbackScope } from './callback-scope'
 import type { Pairing } from './usePairing'
 
 /**

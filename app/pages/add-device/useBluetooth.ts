@@ -9,7 +9,7 @@ import {
 } from '../../shell/provisioning'
 import { checkAndroidPermission, openAppSettings } from '../../shell/permissions'
 import { systemInfo } from '../../shell/system'
-import type { CallbackScope } from './life'
+import type { CallbackScope } from './callback-scope'
 
 const PERMISSIONS = [
   'android.permission.BLUETOOTH_SCAN',

@@ -2,7 +2,7 @@ import { settings } from '../../settings'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { CONNECTION_EVENT, type ProvisionPlugin } from '../../shell/provisioning'
-import type { CallbackScope } from './life'
+import type { CallbackScope } from './callback-scope'
 import type { Pairing } from './usePairing'
 
 const TIMEOUT_MS = 30_000

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import type { DeviceBindData } from '../../data/devices/new-device'
 import type { ScannedDevice, WifiNetwork } from '../../shell/provisioning'
-import type { CallbackScope } from './life'
+import type { CallbackScope } from './callback-scope'
 
 /** The stages of adding a device, from the search to the result. Each has its own view. */
 export type Stage = 'search' | 'connecting' | 'networks' | 'provisioning' | 'retry' | 'failed' | 'done'

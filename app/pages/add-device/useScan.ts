@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { showToast } from '../../shell/overlays'
 import type { ProvisionPlugin, ScannedDevice } from '../../shell/provisioning'
-import type { CallbackScope } from './life'
+import type { CallbackScope } from './callback-scope'
 
 /** Bluetooth names of our devices begin with this. Other devices nearby are ignored. */
 const NAME_PREFIX = 'DV'

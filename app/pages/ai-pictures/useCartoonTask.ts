@@ -16,7 +16,7 @@ import {
   type TaskStorage,
   type Upload,
 } from './cartoon-tasks'
-import { CANCEL_QUESTION, useGeneration } from './useLongWork'
+import { CANCEL_QUESTION, useGeneration } from './useGeneration'
 import type { Photo } from './usePhoto'
 
 const QUERY_INTERVAL_MS = 2000

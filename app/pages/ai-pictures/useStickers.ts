@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { generateStickers } from '../../data/ai/picture'
 import { showToast } from '../../shell/overlays'
-import { CANCEL_QUESTION, useGeneration } from './useLongWork'
+import { CANCEL_QUESTION, useGeneration } from './useGeneration'
 import type { Photo } from './usePhoto'
 import type { Stage } from './useProgress'
 

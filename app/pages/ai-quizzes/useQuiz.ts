@@ -6,7 +6,7 @@ import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { useAnswers } from './useAnswers'
 import { useTypedMessage } from './useTypedMessage'
-import { useWaitWhileOpen } from './useWhileOpen'
+import { useWaitWhileOpen } from './useWaitWhileOpen'
 
 interface QuizOptions<Evaluation, Result extends object> {
   /** The survey for which the answers are saved. */

@@ -3,7 +3,7 @@ import { saveLoginData } from '../../services/session'
 import { stubBackend } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
 import { useAlbumActions } from './useAlbumActions'
-import { useAlbumStore } from './useAlbums'
+import { useAlbumStore } from './useAlbumStore'
 
 beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b' }))
 

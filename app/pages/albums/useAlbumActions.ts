@@ -3,7 +3,7 @@ import { sendAndGetError } from '../../composables/send-or-show-error'
 import { createAlbum, deleteAlbum, updateAlbum, type PetAlbum } from '../../data/pets/album'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { showToast, useAskUser } from '../../shell/overlays'
-import type { AlbumStore } from './useAlbums'
+import type { AlbumStore } from './useAlbumStore'
 
 const CREATE_DIALOG = { title: '创建相册', subtitle: '为你的宠物记录美好瞬间', confirmText: '创建', initialValue: '' }
 

@@ -3,7 +3,7 @@ import { sendOrShowError } from '../../composables/send-or-show-error'
 import { deletePhoto, movePhotos, updateAlbum, type PetAlbum, type PetPhoto } from '../../data/pets/album'
 import { hasSucceeded } from '../../services/reply'
 import { showToast, useAskUser } from '../../shell/overlays'
-import type { AlbumStore } from './useAlbums'
+import type { AlbumStore } from './useAlbumStore'
 
 const DELETION = { title: '删除照片', icon: 'ri:delete-bin-line', confirmText: '删除', theme: 'error' } as const
 

@@ -6,10 +6,10 @@ import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent } from '../../services/chat-message'
 import { usePage } from '../../shell/page'
-import { createAnswerDisplay, createTypewriterMessages } from './answers'
+import { createAnswerDisplay, createTypewriterMessages } from './answer-display'
 import { createChatHistory, getMessageKey } from './history'
 import { releaseSentFiles, sendUnsentMedia } from './media-outbox'
-import { createMessageSender } from './sending'
+import { createMessageSender } from './message-sender'
 
 /** Milliseconds after which the chat shows that a companion has not answered. */
 const ANSWER_TIMEOUT = 180_000

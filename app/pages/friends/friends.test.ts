@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { findFriendId, isFriendLink } from '../../data/community/friend'
 import { readCodeFromPicture } from '../../shell/code-scanner'
-import { drawFriendCard } from './card'
+import { drawFriendCard } from './friend-card'
 
 test.each([
   ['https://friends.test/pagesF/message/add-friend?uid=48213906', '48213906'],

@@ -7,7 +7,7 @@ import { oneAtATime } from '../../services/one-at-a-time'
 import { releaseFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast } from '../../shell/overlays'
-import { DEFAULT_AVATAR, drawFriendCard } from './card'
+import { DEFAULT_AVATAR, drawFriendCard } from './friend-card'
 
 /** Draws the signed-in user's friend card. */
 export function useFriendCard() {

@@ -6,7 +6,7 @@ import { showToast, useAskUser } from '../../shell/overlays'
 import { onBackPress, usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 import { usePostSettings, type SavedSettings } from './settings/usePostSettings'
-import { openPublishedPost } from './show-published'
+import { openPublishedPost } from './open-published-post'
 import { useDraft } from './useDraft'
 
 interface PostEditorOptions<Text extends object> {

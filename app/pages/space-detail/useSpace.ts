@@ -87,7 +87,7 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     /** Whether this is the page of a pet that is in no space. */
     isPetWithoutSpace: computed(() => pet.isKnown.value && !id.value),
     isGone: spaceRecord.isGone,
-    /** Whether the backend has replied with an error other than "deleted". */
+    /** Whether the space can't be shown, because the backend has replied with an error other than "deleted". */
     isSpaceRefused: computed(
       () => spaceRecord.isRefused.value && !spaceRecord.isGone.value && !spaceRecord.isKnown.value,
     ),

@@ -27,17 +27,17 @@ function updateNetwork({ connected, connectionType }: NetworkStatus): void {
 function trackKeyboard(): void {
   const fullHeights = new Map<number, number>()
   let height = 0
-  function updateOverlap() {
+  function updateKeyboardOverlap() {
     const fullHeight = Math.max(innerHeight, fullHeights.get(innerWidth) ?? 0)
     fullHeights.set(innerWidth, fullHeight)
     simulatedPhone.keyboard = height && Math.max(1, height - (fullHeight - innerHeight))
   }
   function setKeyboardHeight(newHeight: number) {
     height = newHeight
-    updateOverlap()
+    updateKeyboardOverlap()
   }
-  updateOverlap()
-  window.addEventListener('resize', updateOverlap)
+  updateKeyboardOverlap()
+  window.addEventListener('resize', updateKeyboardOverlap)
   plugins.Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => setKeyboardHeight(keyboardHeight))
   plugins.Keyboard.addListener('keyboardWillHide', () => setKeyboardHeight(0))
 }

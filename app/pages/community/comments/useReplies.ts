@@ -4,7 +4,7 @@ import { listReplies, type CommentSorting, type CommentRecord } from '../../../d
 import type { Id } from '../../../data/community/person'
 import { hasSucceeded, type PageQuery } from '../../../services/reply'
 import { log } from '../../../shell/log'
-import type { ThreadOptions } from './kinds'
+import type { ThreadOptions } from './thread-options'
 
 /** Number of replies that are visible at first. Each tap on "more" shows the same number again. */
 const REPLIES_PER_STEP = 3

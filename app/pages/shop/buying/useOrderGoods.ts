@@ -12,7 +12,7 @@ import {
 } from '../../../data/shop/product'
 import { formatPrice, formatYuan, toFen } from '../../../data/general/money'
 import { $staticUrl } from '../../../services/environment'
-import { parsePageData } from './handover'
+import { parsePageData } from './local-order'
 
 /** One product of the order in the form that the page shows. */
 interface OrderLine {

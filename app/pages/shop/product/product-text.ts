@@ -1,6 +1,6 @@
 import type { SpuRecord } from '../../../data/shop/product'
 import { $staticUrl, mapStaticUrls } from '../../../services/environment'
-import { SAMPLE_PICTURES } from './sample'
+import { SAMPLE_PICTURES } from './sample-product'
 
 /** Returns the addresses of a product's pictures. For a product without pictures, returns sample pictures. */
 export function getProductPictures({ sliderPicUrls, picUrl }: SpuRecord): string[] {

@@ -18,7 +18,10 @@ const COLOUR_PROPERTIES = ['light_color', 'favorite_color_index']
 const buildQueueKey = (deviceId: string, propertyId: string) =>
   `${deviceId} ${COLOUR_PROPERTIES.includes(propertyId) ? 'colour' : propertyId}`
 
-/** Attempts to restore an overwritten value. More than one, because such an unreliable network also loses requests. */
+/**
+ * Maximum number of attempts to restore a value that a late request has overwritten. A network that delivers requests
+ * late often loses some, too.
+ */
 const MAX_TRIES = 3
 
 /** Sends commands to devices: writes properties and calls functions. */

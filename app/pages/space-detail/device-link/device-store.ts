@@ -117,7 +117,7 @@ export function createDeviceStore() {
     return pending
   }
 
-  /** Keeps a value until the device reports it or the time is over. It can't be refused any more. */
+  /** Keeps a chosen value until the device reports it, but at most for ten seconds. */
   function acceptPendingValue(pending: PendingValue): void {
     pending.previous = undefined
     pending.isAccepted = true

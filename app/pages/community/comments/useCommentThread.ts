@@ -15,7 +15,7 @@ import { isMe, isSameId, type Id } from '../../../data/community/person'
 import { setCommentLiked } from '../../../data/community/reaction'
 import { showActionSheet, showToast, useAskUser } from '../../../shell/overlays'
 import { copyText } from '../../../shell/system'
-import type { ThreadOptions } from './kinds'
+import type { ThreadOptions } from './thread-options'
 import { getReplyCount, useReplies } from './useReplies'
 
 const MAX_LENGTH = 500

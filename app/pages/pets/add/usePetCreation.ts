@@ -8,7 +8,7 @@ import { emit } from '../../../services/events'
 import { overlays, showLoading, showToast, useAskUser } from '../../../shell/overlays'
 import { usePage } from '../../../shell/page'
 import { closePage, pageStack, redirectTo } from '../../../shell/page-stack'
-import type { PetSpaceChoice } from './useNewHome'
+import type { PetSpaceChoice } from './usePetSpaceChoice'
 
 const PET_LIST_PAGE = '/pagesD/pet/pet-info/pet-info'
 const DEFAULT_ERROR = '创建失败，请稍后重试'

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { saveLoginData } from '../../services/session'
 import { stubBackend } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
-import { useAlbumStore } from './useAlbums'
+import { useAlbumStore } from './useAlbumStore'
 
 beforeEach(() => saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b' }))
 

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import { stubBackend, type RecordedRequest } from '../../../testing/backend'
 import { createPetDraft } from './pet-draft'
-import { usePetSpaceChoice } from './useNewHome'
+import { usePetSpaceChoice } from './usePetSpaceChoice'
 
 afterEach(() => vi.unstubAllGlobals())
 

@@ -14,7 +14,7 @@ import {
 import { chooseImages } from '../../services/media-choice'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import type { AlbumStore } from './useAlbums'
+import type { AlbumStore } from './useAlbumStore'
 
 const MAX_PHOTOS = 9
 
