@@ -41,8 +41,8 @@ const askForPrivacyConsent = () =>
   })
 if (isAndroid && storage.get(PROMPT.key) !== PROMPT.version) await askForPrivacyConsent()
 
-const { connectPhone, onLinkOpened: followLinks } = await import('./shell/native/connect')
+const { connectPhone, onLinkOpened } = await import('./shell/native/connect')
 await connectPhone()
 await import('./main.ts')
 const { openLinkInRunningApp } = await import('./services/outside-links')
-followLinks(openLinkInRunningApp)
+onLinkOpened(openLinkInRunningApp)

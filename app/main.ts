@@ -25,15 +25,15 @@ startServices()
 watchAppVisibility()
 
 async function loadChatModules() {
-  const { startChatListUpdates: followChats } = await import('./data/chat/chat-list')
+  const { startChatListUpdates } = await import('./data/chat/chat-list')
   const { chatWebSocketManager } = await import('./services/chat-connection')
-  return { followChats, chatWebSocketManager }
+  return { startChatListUpdates, chatWebSocketManager }
 }
 
 /** Connects the chat. Its code is loaded only after the first page, because users can't chat before. */
 async function startChats() {
-  const { followChats, chatWebSocketManager } = await loadWithRetries(loadChatModules)
-  followChats()
+  const { startChatListUpdates, chatWebSocketManager } = await loadWithRetries(loadChatModules)
+  startChatListUpdates()
   chatWebSocketManager.init()
   onAppShow(chatWebSocketManager.onAppShow)
   onAppHide(chatWebSocketManager.onAppHide)
@@ -52,16 +52,14 @@ async function openFirstPage() {
   // Loads the routes of all other pages now, before the user opens one.
   await loadWithRetries(loadRemainingRoutes)
   import('./shell/paste-limit').catch(() => {})
-  import('./shell/storage-backup')
-    .then(({ startStorageBackup: keepStorageOnDisk }) => keepStorageOnDisk())
-    .catch(() => {})
+  import('./shell/storage-backup').then(({ startStorageBackup }) => startStorageBackup()).catch(() => {})
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
 setTimeout(startChats, 1000)
 // Removes the opening picture when the first page is drawn.
 watch(
   () => topPage()?.isReady,
-  (drawn) => drawn && document.getElementById('opening')?.remove(),
+  (isReady) => isReady && document.getElementById('opening')?.remove(),
   { flush: 'post', immediate: true },
 )
 
@@ -73,12 +71,12 @@ const preloadSpacePage = () => import('./pages/space-detail/SpaceDetailPage.vue'
  * tries it again.
  */
 async function runDelayedTasks() {
-  void import('./data/pets/photo-uploads').then(({ restoreUploads: resumeUploads }) => resumeUploads()).catch(() => {})
+  void import('./data/pets/photo-uploads').then(({ restoreUploads }) => restoreUploads()).catch(() => {})
   void import('./data/general/pending-pictures')
-    .then(({ resumePendingPictures: resumePictures }) => resumePictures())
+    .then(({ resumePendingPictures }) => resumePendingPictures())
     .catch(() => {})
-  // Not at the first visit, because its thirty files would delay the page that the user opens next. The service worker
-  // then loads them with low priority.
+  // At the first visit, the space page is not loaded yet, because its thirty files would delay the page that the user
+  // opens next. The service worker loads these files first, with low priority.
   if (navigator.serviceWorker?.controller) await preloadSpacePage()
   await enableOfflineUse().catch((error) => log('warn', 'main', '离线副本未能保存:', error))
   await preloadSpacePage()

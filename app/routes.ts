@@ -459,7 +459,7 @@ export const routes: PageRoute[] = [
     noBounce: true,
   },
 
-  // The page of one space
+  // The page of one space, which is a tank, terrarium or cage with its pets and devices
   {
     path: 'pagesG/pet-detail/pet-detail',
     title: '空间详情',

@@ -34,7 +34,7 @@ async function cacheFiles(files: string[]): Promise<boolean> {
   const cache = await caches.open(CACHE)
   const cachedPaths = new Set((await cache.keys()).map(({ url }) => pathOf(url)))
   const missing = files.filter((file) => !cachedPaths.has(pathOf(file))).values()
-  let isWhole = true
+  let isComplete = true
   async function cacheMissingFiles() {
     for (const file of missing) {
       const request = new Request(file, {
@@ -43,11 +43,11 @@ async function cacheFiles(files: string[]): Promise<boolean> {
         // Files that the user needs now are loaded first.
         priority: 'low',
       })
-      await cache.add(request).catch(() => void (isWhole = false))
+      await cache.add(request).catch(() => void (isComplete = false))
     }
   }
   await Promise.all(Array.from({ length: MAX_DOWNLOADS }, cacheMissingFiles))
-  return isWhole
+  return isComplete
 }
 
 /** Caches this version of the app. The page `/` comes last, so a version whose page is in the cache is complete. */
@@ -85,10 +85,11 @@ async function createPartialResponse(reply: Response, range: string) {
 const isSavedFile = (url: string) => new URL(url).pathname.startsWith('/saved-files/')
 
 /**
- * Returns the start page of a newer version, if `shell/offline.ts` has cached one. It is removed from the cache, so
- * that it is used only once, because the files of the newer version may not be complete yet.
+ * Returns the start page of a newer version of the app, if `shell/offline.ts` has cached one before a reload. Removes
+ * it from this cache, so that only this reload uses it. Later starts use the last version whose files are all cached,
+ * because they must also work without a network.
  */
-async function popNewerPage() {
+async function takeStartPageOfNewerVersion() {
   const page = await caches.match('/', { cacheName: 'newer-page' })
   if (page) await caches.delete('newer-page')
   return page
@@ -97,7 +98,7 @@ async function popNewerPage() {
 async function getFullResponse(request: Request): Promise<Response> {
   if (isSavedFile(request.url)) return (await caches.match(request)) ?? new Response(null, { status: 404 })
   const isPage = request.mode === 'navigate'
-  const newerPage = isPage && (await popNewerPage())
+  const newerPage = isPage && (await takeStartPageOfNewerVersion())
   if (newerPage) return newerPage
   const cacheKey = isPage ? '/' : request
   const cache = await caches.open(CACHE)

@@ -5,13 +5,13 @@ const STORAGE_KEY = 'avatar_image_cache'
 const DAYS_90 = 7_776_000_000
 
 interface CacheEntry {
-  /** The address that was shown. */
+  /** The address of the picture that was shown. So far it is always the same as the key of this entry. */
   data: string
   timestamp: number
 }
 /**
- * The network pictures that avatars have shown. The key is the address of the picture. The pictures themselves are not
- * stored.
+ * Remembers which network pictures avatars have shown, and when. The key is the address that the avatar has received.
+ * The pictures themselves are not stored.
  */
 type AvatarCache = Record<string, CacheEntry>
 
@@ -39,8 +39,8 @@ export function getAvatarCache(): AvatarCache {
   return currentCache
 }
 
-/** Returns the cached address for a network picture, or `src` itself. */
-export const getDisplayedAddress = (src: string): string => (isRemote(src) && getAvatarCache()[src]?.data) || src
+/** Returns the address in the cache entry of a network picture, or `src` if there is no entry. */
+export const getCachedAddress = (src: string): string => (isRemote(src) && getAvatarCache()[src]?.data) || src
 
 /**
  * Saves the address of a network picture that has loaded. Keeps the entries that other avatars have added meanwhile.

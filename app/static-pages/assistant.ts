@@ -92,13 +92,7 @@ function handleBack(): void {
 }
 
 /** Shows a chat that fills the page, or an error message if it can't be loaded. */
-export async function startChat({
-  title,
-  botId,
-  uploadable = false,
-  config,
-  onStart: started,
-}: ChatSettings): Promise<void> {
+export async function startChat({ title, botId, uploadable = false, config, onStart }: ChatSettings): Promise<void> {
   try {
     const token = getQueryParam('token')
     if (!token) return showError()
@@ -137,7 +131,7 @@ export async function startChat({
       },
     })
     client.showChatBot()
-    started?.()
+    onStart?.()
     document.addEventListener(
       'click',
       ({ target }) => void ((target as Element).closest(CLOSE_CONTROL) && handleBack()),

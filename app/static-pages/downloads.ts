@@ -16,9 +16,9 @@ function showToast(text: string) {
  * page.
  */
 function openPicture(url: string): boolean {
-  const opened = window.open(url, '_blank')
-  if (opened) opened.opener = null
-  return !!opened
+  const newWindow = window.open(url, '_blank')
+  if (newWindow) newWindow.opener = null
+  return !!newWindow
 }
 
 /**

@@ -18,7 +18,7 @@ export function syncDraftWithApp(): void {
   /** The draft that the app knows. */
   let lastSentDraft = ''
 
-  function restoreAndSendDraft() {
+  function restoreAndSaveDraft() {
     const field = document.querySelector<Field>('#chat :is(textarea, input:not([type=file]))')
     if (!field) return
     const text = savedDraft
@@ -31,7 +31,7 @@ export function syncDraftWithApp(): void {
   addEventListener('message', ({ source, data }) => {
     if (source === app) savedDraft = Object(data).draft ?? ''
   })
-  for (const event of ['input', 'submit']) addEventListener(event, restoreAndSendDraft)
+  for (const event of ['input', 'submit']) addEventListener(event, restoreAndSaveDraft)
   // Checks the chat regularly, because it fires no event when it appears or when it empties its field.
-  setInterval(restoreAndSendDraft, 300)
+  setInterval(restoreAndSaveDraft, 300)
 }

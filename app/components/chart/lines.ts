@@ -36,7 +36,8 @@ export function createLineWithGaps(values: readonly (number | null)[]) {
     symbolSize: 8,
     itemStyle: { borderColor: '#fff', borderWidth: 2 },
     showSymbol,
-    // Marks are slow to draw, so there are none if no value needs one all the time.
+    // `showSymbol` draws marks for all values, which is slow, so it is on only if a value without neighbours needs one.
+    // The marks of the other values are then invisible until they are touched.
     data: values.map((value, index) =>
       !showSymbol || value === null || hasNoNeighbours(index) ? value : { value, ...HIDDEN_MARK },
     ),

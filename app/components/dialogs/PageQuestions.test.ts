@@ -31,26 +31,26 @@ async function openPage() {
 
 test('keeps the dialog open with an error message if the operation fails, so that the user can try again', async () => {
   const { askQuestion, userAnswers } = await openPage()
-  const deed = vi.fn()
-  await askQuestion({ title: '删除宠物', confirmText: '删除', operation: deed, failed: '删除失败' })
-  const answers: [deed: () => Promise<unknown>, reason: string][] = [
+  const operation = vi.fn()
+  await askQuestion({ title: '删除宠物', confirmText: '删除', operation, failed: '删除失败' })
+  const answers: [operation: () => Promise<unknown>, reason: string][] = [
     [async () => ({ code: 500, msg: '宠物还在空间里' }), '宠物还在空间里'],
     [async () => ({}), '删除失败'],
     [() => Promise.reject(new Error('网络连接失败')), '网络连接失败'],
   ]
   for (const [answer, reason] of answers) {
-    deed.mockImplementationOnce(answer)
+    operation.mockImplementationOnce(answer)
     await tapButton('删除')
     await expect.poll(() => dialog()!.querySelector('[role=alert]')?.textContent).toBe(reason)
   }
 
   let finish!: (reply: unknown) => void
-  deed.mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)))
+  operation.mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)))
   await tapButton('删除')
   await tapButton('删除')
   await tapButton('取消')
   expect(dialog()!.querySelector('[role=alert]')).toBeNull()
-  expect(deed).toHaveBeenCalledTimes(answers.length + 1)
+  expect(operation).toHaveBeenCalledTimes(answers.length + 1)
   finish({ code: 0 })
   await expect.poll(() => userAnswers).toEqual([true])
   expect(dialog()).toBeUndefined()

@@ -83,7 +83,7 @@ test.each([
   ['2019-08-10', { start: '2020-06-15' }, ['2020年', '08月', '10日']],
   ['', {}, ['2024年', '05月', '20日']],
   ['2030-12-31', { end: '2024-05-20' }, ['2024年', '05月', '20日']],
-  ['2024-02-29', { ofMonths: true }, ['2024年', '02月']],
+  ['2024-02-29', { monthOnly: true }, ['2024年', '02月']],
 ])('shows the date "%s" with the props %o as %o', async (value, range, rows) => {
   const { instance } = mountComponent(CustomDatePicker, { value, ...range })
   instance.show()

@@ -43,7 +43,7 @@ export function usePictureGestures(callbacks: {
   let longPressTimer: ReturnType<typeof setTimeout> | undefined
 
   /** Returns the point between the first two fingers, and their distance. With one finger, the distance is 0. */
-  function measureFingers() {
+  function measureCentreAndDistance() {
     const [first, second = first] = fingers.values()
     return {
       x: (first.x + second.x) / 2,
@@ -55,7 +55,7 @@ export function usePictureGestures(callbacks: {
   function startGesture(event: PointerEvent) {
     ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
     fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    gestureStart = { time: event.timeStamp, ...measureFingers(), ...transform.value }
+    gestureStart = { time: event.timeStamp, ...measureCentreAndDistance(), ...transform.value }
     isTouched.value = true
     clearTimeout(longPressTimer)
     isPinch = fingers.size > 1
@@ -66,7 +66,7 @@ export function usePictureGestures(callbacks: {
   function updateGesture(event: PointerEvent) {
     if (!fingers.has(event.pointerId)) return
     fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    const { x, y, distance } = measureFingers()
+    const { x, y, distance } = measureCentreAndDistance()
     const dx = x - gestureStart.x
     const dy = y - gestureStart.y
     if (Math.abs(dx) > MAX_LONG_PRESS_MOVE || Math.abs(dy) > MAX_LONG_PRESS_MOVE) clearTimeout(longPressTimer)
@@ -87,7 +87,7 @@ export function usePictureGestures(callbacks: {
 
   function endGesture(event: PointerEvent) {
     if (!fingers.has(event.pointerId)) return
-    const { x, y } = measureFingers()
+    const { x, y } = measureCentreAndDistance()
     fingers.delete(event.pointerId)
     clearTimeout(longPressTimer)
     // Compares the times at which the events happened, because a busy phone may handle them late.

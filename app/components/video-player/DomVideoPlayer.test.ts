@@ -5,7 +5,7 @@ import { navigateBack } from '../../shell/page-stack'
 import { mountComponent, unmountAll } from '../../testing/mount'
 import { tallClip, wideClip } from './clips'
 import DomVideoPlayer from './DomVideoPlayer.vue'
-import { getSwipeSeconds } from './useGestures'
+import { getSeekSeconds } from './useGestures'
 import VideoPreview from './VideoPreview.vue'
 
 afterEach(() => {
@@ -66,7 +66,7 @@ test.each([
   ['in full screen', 375, 600, true, 260],
   ['on a short video', 375, 20, true, 20],
 ])('converts the length of a swipe %s into seconds', (_, swipePixels, duration, isFullScreen, seconds) =>
-  expect(getSwipeSeconds(swipePixels, 375, duration, isFullScreen)).toBeCloseTo(seconds),
+  expect(getSeekSeconds(swipePixels, 375, duration, isFullScreen)).toBeCloseTo(seconds),
 )
 
 test('emits the events of a loaded video, shows its first frame without sound and pauses', async () => {

@@ -17,7 +17,7 @@ const MIN_SEEK_SECONDS = 0.2
  * Returns by how many seconds a swipe moves the video. `screenPixels` is the size of the screen in the direction of the
  * swipe.
  */
-export function getSwipeSeconds(
+export function getSeekSeconds(
   swipePixels: number,
   screenPixels: number,
   duration: number,
@@ -119,7 +119,7 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
     gestureMode.value = 'seek'
     const { width, height } = screenSize.value
     const span = screen.turned ? height : width
-    swipeSecOffset.value = getSwipeSeconds(along, span, playback.duration, screen.pseudoFullScreen)
+    swipeSecOffset.value = getSeekSeconds(along, span, playback.duration, screen.pseudoFullScreen)
   }
 
   function seekBySwipe() {
