@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { tapButton, unmountAll } from '../../../testing/mount'
-import { openCard, openHome } from '../device-link/testing'
+import { device, openCard, openHome } from '../device-link/testing'
 
 afterEach(() => {
   unmountAll()
@@ -54,4 +54,19 @@ test.each([
   }
   await tapButton('自动换水排水后补回')
   await shows(message)
+})
+
+test('does not mistake another device, selected while the reply got lost, for the one that got the command', async () => {
+  const home = openHome([device('a'), device('b')])
+  const values = { liquid_level: 60, top_off_available: true, water_proc_running: false }
+  home.values.b = { ...values, water_proc_running: true }
+  const { answers, link, shows } = await openCard('waterChange', values, home, {
+    functions: [{ id: 'start_drain', name: '排水' }],
+  })
+  answers[buildFunctionPath('start_water_change')] = async () => {
+    await link.cards.get('waterChange')!.choose('b')
+    return new TypeError('Failed to fetch')
+  }
+  await tapButton('自动换水排水后补回')
+  await shows('没有收到设备的回应，请先看看水位再操作')
 })

@@ -70,8 +70,9 @@ export function useContinuousRun(device: CardDevice) {
   }
 
   /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
-  async function showStopResult(): Promise<void> {
-    const hasReply = (await device.refresh()) && device.has('continuous_operation')
+  async function showStopResult(deviceId: string): Promise<void> {
+    // If the user has selected another device since, its state doesn't say anything about this command.
+    const hasReply = (await device.refresh()) && device.id === deviceId && device.has('continuous_operation')
     if (hasReply && !isRunning.value) showToast({ title: STOPPED_TEXT, type: 'success', centered: true })
     else showToast({ title: '没有收到设备的回应，可能仍在运行', type: 'warning', simple: true, duration: 4000 })
   }
@@ -82,7 +83,7 @@ export function useContinuousRun(device: CardDevice) {
       ask: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
       success: STOPPED_TEXT,
       failure: (message) => message || '操作失败',
-      unknown: () => void showStopResult(),
+      unknown: () => void showStopResult(id),
     })
     if (isDone) saveRunEnd(id)
   }
