@@ -36,8 +36,8 @@ export interface SurveyProject {
 }
 
 /**
- * The user's answers. The id of a question belongs to the id of the selected option, or to a list of them. The id of a
- * text field belongs to the entered text.
+ * The user's answers. For a question, the key is its id, and the value is the id of the selected option or a list of
+ * such ids. For a text field, the key is its id, and the value is the entered text.
  */
 export type AnswersByQuestion = Record<string, Id | Id[]>
 
@@ -88,6 +88,10 @@ async function sendWithToken<Data>(pageToken: string | undefined, send: (token: 
   return hasSucceeded(reply) || !isTokenRenewed() ? reply : sendAgain()
 }
 
+/**
+ * Loads a survey with its questions. `answerId` is the id of the answers that the user has saved before, or an empty
+ * text.
+ */
 export const loadProject = (projectId: string, answerId: Id, pageToken?: string) =>
   sendWithToken(pageToken, (token) =>
     request<SurveyProject>({ url: PET.LOAD_PROJECT, data: { projectId, answerId, token } }),

@@ -74,7 +74,10 @@ export const startGroupConversation = (petIds: Id[]) =>
 export const deleteConversation = (conversationId: Id) =>
   treatGoneAsDeleted(request({ url: fillPath(PET_CHAT.CONVERSATION_DETAIL, { conversationId }), method: 'DELETE' }))
 
-/** Shows no error toast, because the conversation is marked as read again with its next message. */
+/**
+ * Marks all messages of a conversation as read. Shows no error toast if the request fails, because the app sends it
+ * again when the user reads the next message.
+ */
 export const markConversationRead = (conversationId: Id) =>
   request({ url: PET_CHAT.MARK_READ, method: 'POST', data: { conversationId }, isQuiet: true })
 

@@ -94,7 +94,8 @@ export function addPost(post: NewPost): Promise<ApiResponse<number>> {
     sendCreateRequest: () =>
       request<number>({ url: COMMUNITY.POST_ADD, method: 'POST', data: { title, content, media, type, categoryPath } }),
     listExistingRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
-    matchesNewRecord: (other) => other.title === title && other.content === content && (other.media ?? '') === media,
+    matchesNewRecord: (existingPost) =>
+      existingPost.title === title && existingPost.content === content && (existingPost.media ?? '') === media,
   })
 }
 

@@ -87,9 +87,10 @@ export function publishQuestion(title: string, content: string): Promise<ApiResp
   return createRecordOnce<PostRecord>({
     kind: 'question',
     record: { userId, title, content },
-    sendCreateRequest: () => request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
+    sendCreateRequest: () =>
+      request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
     listExistingRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
-    matchesNewRecord: (post) => post.title === title && (post.content ?? '') === content,
+    matchesNewRecord: (question) => question.title === title && (question.content ?? '') === content,
   })
 }
 

@@ -64,10 +64,10 @@ async function fetchFirmwareVersions(deviceIds: string[]): Promise<TextsById> {
     method: 'POST',
     data: deviceIds.map((deviceId) => ({ deviceId, prop: 'firmware_version_name' })),
   })
-  const versions = (data ?? []).map(
+  const versionEntries = (data ?? []).map(
     ({ deviceId, prop }) => [String(deviceId ?? prop?.deviceId), formatPropertyValue(prop?.value)] as const,
   )
-  return new Map(versions.filter(([, version]) => version))
+  return new Map(versionEntries.filter(([, version]) => version))
 }
 
 async function fetchOfflineTimes(deviceIds: string[]): Promise<TextsById> {
@@ -100,7 +100,9 @@ export const toListedDevices = (devices: RawDevice[]): ListedDevice[] =>
 export async function fetchDeviceDetails(devices: ListedDevice[]) {
   const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
   const fetchOrReturnEmptyMap = (fetchDetail: typeof fetchFirmwareVersions) =>
-    ids.length ? withoutErrorToasts(() => fetchDetail(ids)).catch((): TextsById => new Map()) : new Map<string, string>()
+    ids.length
+      ? withoutErrorToasts(() => fetchDetail(ids)).catch((): TextsById => new Map())
+      : new Map<string, string>()
   const [versions, offlineTimes, spaces] = await Promise.all([
     fetchOrReturnEmptyMap(fetchFirmwareVersions),
     fetchOrReturnEmptyMap(fetchOfflineTimes),

@@ -71,7 +71,10 @@ export interface ThingValueType {
   min?: number
   max?: number
   step?: number
-  /** Range of a property whose value the user chooses from a list. */
+  /**
+   * The allowed numbers: from `min` to `max`, in steps of `step`. `scale` is the number of decimals. Some thing models
+   * use this object instead of the other fields.
+   */
   spec?: { min: number; max: number; step?: number; scale?: number }
   unit?: string
   /** Number of decimals. */

@@ -73,10 +73,9 @@ const getEnumChoices = ({ valueType }: ThingProperty): Choice[] =>
   (valueType?.elements ?? []).map(({ value, text }) => ({ value, name: text || String(value) }))
 
 const isNumericValue = (value: unknown) => String(value).trim() !== '' && Number.isFinite(Number(value))
-const renameNumericLevel = (element: Choice): Choice =>
-  element.name.includes('档') || !isNumericValue(element.value)
-    ? element
-    : { ...element, name: formatLevel(element.value) }
+/** Names a level that is only a number, such as "3档" for 3. Returns other levels unchanged. */
+const renameNumericLevel = (level: Choice): Choice =>
+  level.name.includes('档') || !isNumericValue(level.value) ? level : { ...level, name: formatLevel(level.value) }
 
 // ---- Brightness --------------------------------------------------------------------------------------------------
 
@@ -89,7 +88,10 @@ function findBrightnessRange(property: ThingProperty | undefined) {
   return max === 100 && min <= 1 ? undefined : { min, max }
 }
 
-/** Converts a brightness from percent to the range of the device. Returns other values unchanged. */
+/**
+ * Converts a value that users see to the value that the device needs: a brightness from percent to the range of the
+ * device. Returns other values unchanged.
+ */
 export function toDeviceValue(property: ThingProperty | undefined, value: unknown): unknown {
   const range = findBrightnessRange(property)
   return range && isNumericValue(value)
@@ -97,7 +99,9 @@ export function toDeviceValue(property: ThingProperty | undefined, value: unknow
     : value
 }
 
-/** Converts a brightness from the range of the device to percent. Returns other values unchanged. */
+/**
+ * Converts a value of a device to the value that users see: a brightness to percent. Returns other values unchanged.
+ */
 export function toDisplayedValue(property: ThingProperty | undefined, value: unknown): unknown {
   const range = findBrightnessRange(property)
   return range && isNumericValue(value)
@@ -184,6 +188,7 @@ export function findActionOption(action: TaskAction, model: ThingModel | null | 
   return options.find((one) => one.requiredInput !== 'nothing' || String(one.value) === String(action.value))
 }
 
+/** Returns the name of one of the user's favourite colours, such as "收藏颜色 1" for the index 0. */
 export const formatFavoriteColor = (index: unknown) => `收藏颜色 ${Number(index) + 1}`
 
 /** Formats the value that the user has chosen for an action, such as a colour or a level. */

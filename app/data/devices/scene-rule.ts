@@ -98,6 +98,7 @@ export function parseCronExpression(cron: string): Pick<SceneTaskRecord, 'trigge
 
 // ---- From task to rule -------------------------------------------------------------------------------------------
 
+/** Converts the operator of a condition to the name that rules use for it, such as "btw" for "between". */
 export function convertOperatorToTermType(operator: string): string {
   if (operator === 'between') return 'btw'
   return ['gt', 'gte', 'lt', 'lte'].includes(operator) ? operator : 'eq'
@@ -110,6 +111,7 @@ function getThreshold({ operator, value, minValue, maxValue }: TaskCondition): u
 
 const toNumberIfNumeric = (value: unknown) =>
   typeof value === 'string' && value.trim() && Number.isFinite(Number(value)) ? Number(value) : value
+/** Converts a device to the list of selected devices in a rule. */
 const toSelectedDevices = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
 
 /** Creates the parts of a rule that depend on the trigger of the task. */
@@ -408,10 +410,10 @@ function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: Fi
     })
   }
   if (message?.messageType === 'INVOKE_FUNCTION') {
-    const inputs = (message.inputs ?? []).filter((input) => input.name && !isEmpty(input.value))
+    const filledInputs = (message.inputs ?? []).filter((input) => input.name && !isEmpty(input.value))
     task.action.actionType = 'function'
     task.action.functionId = message.functionId ?? ''
-    task.action.functionInputs = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrapValue(value)]))
+    task.action.functionInputs = Object.fromEntries(filledInputs.map(({ name, value }) => [name, unwrapValue(value)]))
   }
 }
 

@@ -63,7 +63,7 @@ export const createScene = (scene: SceneChanges) =>
     sendCreateRequest: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
     listExistingRecords: () => listScenes(String(scene.spaceId ?? '')),
     matchesNewRecord: ({ isSystem, name }) => !isSystem && name === scene.name,
-    isRecordStillEmpty: async (otherScene) => (await countTasks(otherScene)) === 0,
+    isRecordStillEmpty: async (existingScene) => (await countTasks(existingScene)) === 0,
   })
 
 export const updateScene = (scene: SceneChanges & { id: Id }) =>
@@ -114,6 +114,7 @@ export const updateSceneAction = (action: ActionChanges & { id: Id }) =>
 export const bindSceneAction = (sceneId: Id, actionId: Id) =>
   request({ url: fillPath(SCENE.BIND_ACTION, { sceneId, actionId }), method: 'POST' })
 
+/** Removes a task from a scene without deleting the task. */
 export const removeSceneAction = (sceneId: Id, actionId: Id) =>
   request({ url: fillPath(SCENE.REMOVE_ACTION, { sceneId, actionId }), method: 'POST' })
 

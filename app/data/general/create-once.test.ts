@@ -25,7 +25,7 @@ function createPlantList() {
         return { code: 0, data: id }
       },
       listExistingRecords: async () => ({ code: 0, data: plants }),
-      matchesNewRecord: (one) => one.name === name,
+      matchesNewRecord: (plant) => plant.name === name,
     })
   return { plants, createPlant }
 }

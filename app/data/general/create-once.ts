@@ -14,15 +14,16 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
   /** The data of the new record. */
   record: object
   sendCreateRequest: () => Promise<ApiResponse<Id>>
-  /** Lists existing records, to check whether the record has already been created. */
+  /** Lists the records that already exist, to check whether the new record is among them. */
   listExistingRecords: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
   /** Whether an existing record has the data of the new one. */
-  matchesNewRecord: (listedRecord: Listed) => boolean
+  matchesNewRecord: (existingRecord: Listed) => boolean
   /**
-   * Whether a record is still empty. Needed for records that users fill later, such as albums. If the record isn't
-   * empty, it is an older one with the same data.
+   * Whether an existing record is still empty. Only needed for records that users fill later, such as albums. A record
+   * that was created a moment ago is always empty. So an album that contains photos is an older album, even if it has
+   * the title of the new one.
    */
-  isRecordStillEmpty?: (listedRecord: Listed) => Promise<boolean>
+  isRecordStillEmpty?: (existingRecord: Listed) => Promise<boolean>
 }
 
 /** Maximum number of stored texts for one type of record. */
@@ -33,11 +34,11 @@ function createStoredTextList(name: string) {
   const key = buildDraftKey(name)
   // Earlier versions stored one list for all users, and before that only a single text.
   const getTexts = () => [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(name) ?? []].flat()
-  const getOtherTexts = (text: string) => getTexts().filter((one) => one !== text)
+  const getOtherTexts = (text: string) => getTexts().filter((storedText) => storedText !== text)
   return {
-    has: (text: string) => getTexts().includes(text),
-    add: (text: string) => storage.trySet(key, [...getOtherTexts(text), text].slice(-MAX_STORED_TEXTS)),
-    remove: (text: string) => storage.trySet(key, getOtherTexts(text)),
+    hasText: (text: string) => getTexts().includes(text),
+    addText: (text: string) => storage.trySet(key, [...getOtherTexts(text), text].slice(-MAX_STORED_TEXTS)),
+    removeText: (text: string) => storage.trySet(key, getOtherTexts(text)),
   }
 }
 
@@ -56,27 +57,28 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   const recordText = JSON.stringify(record)
   const unansweredRecords = createStoredTextList(`unanswered_${kind}`)
   /**
-   * Ids of records that the backend has confirmed. They can have the same data as the new record, but are other
-   * records.
+   * Ids of the records whose creation the backend has confirmed. They belong to earlier requests. So none of them is
+   * the new record, even if it has the same data.
    */
   const createdIds = createStoredTextList(`answered_${kind}`)
 
   async function findCreatedRecord(): Promise<ApiResponse<Id> | undefined> {
     const reply = await listExistingRecords()
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
-    const all = Array.isArray(reply.data) ? reply.data : reply.data?.list
-    for (const one of all?.filter(matchesNewRecord) ?? [])
-      if (!createdIds.has(String(one.id)) && (await isRecordStillEmpty(one))) return { code: 0, data: one.id }
+    const existingRecords = Array.isArray(reply.data) ? reply.data : reply.data?.list
+    for (const existingRecord of existingRecords?.filter(matchesNewRecord) ?? [])
+      if (!createdIds.hasText(String(existingRecord.id)) && (await isRecordStillEmpty(existingRecord)))
+        return { code: 0, data: existingRecord.id }
     return undefined
   }
 
-  let reply = unansweredRecords.has(recordText) ? await findCreatedRecord() : undefined
-  unansweredRecords.add(recordText)
+  let reply = unansweredRecords.hasText(recordText) ? await findCreatedRecord() : undefined
+  unansweredRecords.addText(recordText)
   reply ??= await sendCreateRequest().catch((error) => {
-    if (!isOutcomeUnknown(error)) unansweredRecords.remove(recordText)
+    if (!isOutcomeUnknown(error)) unansweredRecords.removeText(recordText)
     throw error
   })
-  unansweredRecords.remove(recordText)
-  if (hasSucceeded(reply)) createdIds.add(String(reply.data))
+  unansweredRecords.removeText(recordText)
+  if (hasSucceeded(reply)) createdIds.addText(String(reply.data))
   return reply
 }

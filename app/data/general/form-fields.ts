@@ -23,7 +23,10 @@ export interface FormFieldRecord {
   timeValue?: string
   /** Error message if the value is invalid, otherwise empty. */
   validationError?: string
-  /** The code, label and value of the field. `FormConfig` contains the names of these properties. */
+  /**
+   * The code, the label and the value of the field. The names of these three properties differ from form to form, and
+   * are in the `FormConfig` of the form.
+   */
   [member: string]: unknown
 }
 
@@ -76,6 +79,7 @@ export const isMultipleChoice = (field: FormFieldRecord): boolean =>
 export const isRequiredField = ({ isRequired, validationRule }: FormFieldRecord): boolean =>
   isYes(isRequired || validationRule?.required)
 
+/** Whether the form shows the unit of a field. */
 export const showUnit = ({ unit, dataType }: FormFieldRecord): boolean =>
   !!unit && !['BOOLEAN', 'DATETIME', 'DATE', 'TIME', 'JSON'].includes(dataType?.toUpperCase() ?? '')
 
@@ -138,6 +142,7 @@ export function moveCustomOptionsToOther(field: FormFieldRecord, form: FormConfi
 const isCustomOption = (field: FormFieldRecord, option: string) =>
   option === OTHER_OPTION || !optionsOf(field).includes(option)
 
+/** Whether the form shows a text field for an answer that isn't in the list of options. */
 export const showOtherInput = (field: FormFieldRecord, form: FormConfig): boolean =>
   getFieldKind(field) === 'choice' && getChosenOptions(field, form).some((option) => isCustomOption(field, option))
 

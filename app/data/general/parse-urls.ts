@@ -1,6 +1,9 @@
 /** Separates addresses in a text. A comma may be part of an address, so it only counts if another address follows. */
 const SEPARATOR = /[\s"[\]]+|,(?=[\s"/]|https?:|$)/
-/** Finds the address in a part of a text, which may have other characters before it. */
+/**
+ * Finds an address: a text that begins with "/", or the end of a text from "http://" or "https://" on. Other characters
+ * before "http" are left out.
+ */
 const ADDRESS = /(^|https?:\/)\/.*/
 
 /**

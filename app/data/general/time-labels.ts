@@ -110,8 +110,8 @@ export interface ExpiryLabel {
 }
 
 /**
- * Formats when something expires. If the time is missing or very small, such as 0, it never expires. If it is more than
- * `maxDays` days ahead, the text also says so.
+ * Formats when something expires. A missing or very small time, such as 0, means that it never expires. The text is
+ * then "永久有效" (valid forever). It is the same for a time that is more than `maxDays` days ahead.
  */
 export function formatExpiryText(value: Time, maxDays = 36_500): ExpiryLabel {
   const expiry = Number(value ?? 0)

@@ -113,7 +113,7 @@ export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse>
         { start: recordTime, end: recordTime },
         { pageNo: 1, pageSize: 50 },
       ),
-    matchesNewRecord: (storedRecord) => getComparableContent(storedRecord) === getComparableContent(record),
+    matchesNewRecord: (existingRecord) => getComparableContent(existingRecord) === getComparableContent(record),
   })
 }
 

@@ -83,8 +83,9 @@ const isEmpty = ({ fieldValue }: PetField) =>
   fieldValue === '' || fieldValue === null || fieldValue === undefined || (fieldValue as string[]).length === 0
 
 /**
- * Whether a required field is empty. A field that is only required by its `validationRule` is marked as required in the
- * form, but the pet can be saved without it.
+ * Whether a field is empty that the user must fill before the pet can be saved. These are the fields with `isRequired`.
+ * Returns false for a field that only its `validationRule` requires. The form marks such a field as required, but the
+ * pet can be saved without it.
  */
 export const isRequiredFieldEmpty = (field: PetField): boolean =>
   [true, 1, '1'].includes(field.isRequired!) && isEmpty(field)

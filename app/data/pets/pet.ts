@@ -37,7 +37,7 @@ export interface PetRecord {
   feature?: string
   isCartoon?: 0 | 1
   cartoonImg?: string
-  /** `CARTOON.DRAWING` while the cartoon picture is being made. */
+  /** `CARTOON_STATUS.DRAWING` while the cartoon picture is being made. */
   cartoonStatus?: number
   /** Null if the pet does not belong to a space. */
   spaceId: number | null
@@ -76,8 +76,8 @@ export interface VarietyRecord {
   /** May contain tags, each after a "#". */
   description?: string
   /**
-   * The backend's table with the document that describes the breed. Usually missing, because all breeds of a category
-   * have the same one. See `KnowledgeCategory.knowledge`.
+   * Name of the backend's table that contains the document about this breed. Usually missing. Then the document is in
+   * the table of the breed's category, whose name is in `KnowledgeCategory.knowledge`.
    */
   parentTable?: string
 }
@@ -139,8 +139,8 @@ export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
     record: pet,
     sendCreateRequest: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
     listExistingRecords: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
-    matchesNewRecord: (other) =>
-      other.name === name && (other.avatar ?? '') === avatar && (other.spaceId ?? null) === spaceId,
+    matchesNewRecord: (existingPet) =>
+      existingPet.name === name && (existingPet.avatar ?? '') === avatar && (existingPet.spaceId ?? null) === spaceId,
   })
   if (hasSucceeded(reply)) updatePetCounter(type, 1)
   return reply

@@ -86,16 +86,16 @@ export async function restoreUploads(): Promise<void> {
   )
   uploads.push(...restoredUploads)
   removeUploads(restoredUploads.filter(({ state }) => state === 'done'))
-  // If such an old upload has no file any more, the photo is already in its album. The upload is removed without a
-  // message.
+  // The earlier version deleted the file of a photo when the photo was in its album. So an upload without a file is
+  // complete, and is removed without a message.
   const currentPaths = await Promise.all(oldUploads.map(({ path }) => findCurrentPath(path)))
   const completedIds = oldUploads.filter((_, index) => !currentPaths[index]).map(({ path }) => path)
   removeUploads(restoredUploads.filter(({ id }) => completedIds.includes(id)))
   const getCurrentPath = await findMovedFiles(
     restoredUploads.filter(({ id }) => !completedIds.includes(id)).map(({ path }) => path),
   )
-  // Only the uploads with a new path are stored. Another window may be sending the others, and stores their state
-  // itself.
+  // The file of an upload can have a new path after a restart of the app. Only these uploads are stored again. Another
+  // window of the app may be sending the unchanged uploads, and then it stores their state itself.
   const movedUploads = restoredUploads.filter(({ path }) => getCurrentPath(path) !== path)
   for (const upload of movedUploads) upload.path = getCurrentPath(upload.path)
   removeUploads(movedUploads.filter(({ path }) => !path))

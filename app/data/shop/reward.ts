@@ -17,10 +17,12 @@ export interface RewardRule {
 export interface RewardActivity {
   id: number
   name?: string
-  /** A value of `PROMOTED`. */
+  /** A value of `PROMOTION_SCOPE`. */
   productScope: number
   productScopeValues?: number[]
-  /** A value of `PROMOTION_LIMIT`. The value 1 also means an amount. */
+  /**
+   * A value of `PROMOTION_LIMIT`. Some promotions have the value 1, which means the same as `PROMOTION_LIMIT.AMOUNT`.
+   */
   conditionType: number
   rules?: RewardRule[]
 }

@@ -125,8 +125,9 @@ export const saveSignInConsent = (userId: LoginData['userId']): void =>
   void storage.trySet(PENDING_CONSENT, { userId, at: Date.now() } satisfies PendingConsent)
 
 /**
- * Sends the consent that the user has given by signing in. Returns true until the backend has stored it, so that the
- * app doesn't ask the user. If the request fails, the next call sends the consent again.
+ * Checks whether the consent that the user has given by signing in must still be sent to the backend. If so, sends it
+ * and returns true, and the app doesn't have to ask the user for the consent. If the request fails, the next call sends
+ * the consent again.
  */
 export function submitSignInConsent(): boolean {
   if (!isConsentPending()) return false
