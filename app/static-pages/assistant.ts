@@ -67,11 +67,14 @@ const loadScript = (address: string) =>
     document.head.append(script)
   })
 
-// The app reports whether it is in dark mode. In dark mode it inverts the colours of this page, and the class `night`
-// restores the colours of pictures.
-addEventListener('message', ({ source, data }) => {
+/**
+ * Handles the message in which the app reports whether it is in dark mode. In dark mode the app inverts the colours of
+ * this page, and the class `night` restores the colours of pictures.
+ */
+function applyDarkMode({ source, data }: MessageEvent) {
   if (source === window.parent) document.documentElement.classList.toggle('night', !!Object(data).isDark)
-})
+}
+addEventListener('message', applyDarkMode)
 
 /** Asks the app around this page to close it. Without an app, goes back in the browser's history. */
 function handleBack(): void {

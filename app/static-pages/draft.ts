@@ -28,9 +28,10 @@ export function syncDraftWithApp(): void {
     lastSentDraft = field.value
     app.postMessage({ draft: lastSentDraft }, '*')
   }
-  addEventListener('message', ({ source, data }) => {
+  function receiveSavedDraft({ source, data }: MessageEvent) {
     if (source === app) savedDraft = Object(data).draft ?? ''
-  })
+  }
+  addEventListener('message', receiveSavedDraft)
   for (const event of ['input', 'submit']) addEventListener(event, restoreAndSaveDraft)
   // Checks the chat regularly, because it fires no event when it appears or when it empties its field.
   setInterval(restoreAndSaveDraft, 300)

@@ -84,7 +84,7 @@ function startProgressBar() {
   clearInterval(barTimer)
   getElement('bar').style.width = '0%'
   const start = Date.now()
-  barTimer = setInterval(() => {
+  function updateProgressBar() {
     const fraction = (Date.now() - start) / 1000 / EXPECTED_SECONDS
     if (fraction >= 1) {
       clearInterval(barTimer)
@@ -97,7 +97,8 @@ function startProgressBar() {
     getElement('bar').style.width = `${percent}%`
     getElement('percent').textContent = `加载中 ${percent}%`
     getElement('timeLeft').textContent = `预计剩余 ${Math.floor(left / 60)}分${left % 60}秒`
-  }, 100)
+  }
+  barTimer = setInterval(updateProgressBar, 100)
 }
 
 function stopProgressBar() {
