@@ -49,7 +49,11 @@ function removeDuplicates<Item extends Identified>(rows: Item[]): Item[] {
 /**
  * Returns the loaded rows that come after the rows of a new reply. `requestedCount` is the page size of its request.
  */
-function getRowsAfterRefreshedRows<Item extends Identified>(rows: Item[], newRows: Item[], requestedCount: number): Item[] {
+function getRowsAfterRefreshedRows<Item extends Identified>(
+  rows: Item[],
+  newRows: Item[],
+  requestedCount: number,
+): Item[] {
   if (rows.length <= requestedCount) return []
   const ids = new Set(newRows.map(({ id }) => String(id)))
   return rows.slice(rows.findLastIndex(({ id }) => ids.has(String(id))) + 1)
@@ -188,7 +192,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       .filter(({ id }) => recentChanges.get(String(id)) !== null)
       .map((row) => ({ ...rowsWithDetails.get(String(row.id)), ...row, ...recentChanges.get(String(row.id)) }))
     const rowsBefore = kind === 'more' ? items.value : []
-    const rowsAfter = kind === 'refresh' && isKnown.value ? getRowsAfterRefreshedRows(items.value, newRows, page.pageSize) : []
+    const rowsAfter =
+      kind === 'refresh' && isKnown.value ? getRowsAfterRefreshedRows(items.value, newRows, page.pageSize) : []
     const rows = removeDuplicates([...rowsBefore, ...newRows, ...rowsAfter])
     showRows(rows, (reply.total ?? rows.length) - (reply.rows.length - newRows.length))
     if (kind === 'more') pageCounter.addLoadedPage()
@@ -197,7 +202,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     if (!hasNewRows && pageCounter.wasLastPageLoadedBefore()) return load('more', getNextPage())
     // A page without new rows ends the list, even if the total is larger.
     hasMore.value =
-      hasNewRows && (reply.total ? pageCounter.subtractRowsDeletedByOthers(items.value.length) < total.value : reply.isFullPage)
+      hasNewRows &&
+      (reply.total ? pageCounter.subtractRowsDeletedByOthers(items.value.length) < total.value : reply.isFullPage)
     if (hasRemovedRows) pageCounter.updateAfterRemoval(items.value.length)
     if (loadDetails) void addDetails(newRows)
     return true

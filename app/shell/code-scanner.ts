@@ -18,6 +18,7 @@ function createCodeReader() {
   const worker = new Worker(new URL('./code-worker.ts', import.meta.url), { type: 'module' })
   const canvas = document.createElement('canvas')
   const context = canvas.getContext('2d', { willReadFrequently: true })!
+  let timer: ReturnType<typeof setTimeout> | undefined
   return {
     /**
      * Returns the text of the code in a picture, or an empty text if there is none. Wait for the result before the next
@@ -26,7 +27,7 @@ function createCodeReader() {
     read: (picture: CanvasImageSource, width: number, height: number, maxSide: number) =>
       new Promise<string>((resolve, reject) => {
         const fail = () => reject(new ChooserFailure('scanCode:fail no reader'))
-        const timer = setTimeout(fail, READ_TIMEOUT_MS)
+        timer = setTimeout(fail, READ_TIMEOUT_MS)
         worker.onerror = fail
         worker.onmessage = ({ data }: MessageEvent<string | null>) => {
           clearTimeout(timer)
@@ -40,7 +41,11 @@ function createCodeReader() {
         const pixels = context.getImageData(0, 0, canvas.width, canvas.height)
         worker.postMessage(pixels, [pixels.data.buffer])
       }),
-    end: () => worker.terminate(),
+    /** Stops the reader. A call of `read()` that is still running never settles. */
+    end() {
+      clearTimeout(timer)
+      worker.terminate()
+    },
   }
 }
 

@@ -188,6 +188,16 @@ test('offers to go back from a page that crashes, and to load a page again that 
   await vi.waitFor(() => expect(hookCalls.at(-1)).toBe('distant show'))
 })
 
+test('loads a page again when the network returns', async () => {
+  isReachable = false
+  await openApp()
+  await navigateTo('/distant')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('页面没有打开'))
+  isReachable = true
+  window.dispatchEvent(new Event('online'))
+  await vi.waitFor(() => expect(hookCalls.at(-1)).toBe('distant show'))
+})
+
 test('keeps the page open while "back" is intercepted', async () => {
   await openApp()
   await navigateTo('/one')

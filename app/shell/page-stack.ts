@@ -36,14 +36,14 @@ export interface PageRoute {
 
 /** Functions that the components of a page have added with `onLoad`, `onShow` and the others in `page.ts`. */
 export interface PageHooks {
-  onLoad: ((query: Record<string, string>) => void)[]
-  onShow: (() => void)[]
+  load: ((query: Record<string, string>) => void)[]
+  show: (() => void)[]
   hide: (() => void)[]
   unload: (() => void)[]
   backPress: (() => boolean | void)[]
-  onReachBottom: (() => void)[]
-  onPageScroll: ((position: { scrollTop: number }) => void)[]
-  onShareCard: (() => ShareCard)[]
+  reachBottom: (() => void)[]
+  pageScroll: ((position: { scrollTop: number }) => void)[]
+  shareCard: (() => ShareCard)[]
 }
 
 export interface OpenPage {
@@ -168,14 +168,14 @@ function createPage(url: string): OpenPage {
     fullPath,
     query: parseQuery(fullPath.split('?').slice(1).join('?')),
     hooks: {
-      onLoad: [],
-      onShow: [],
+      load: [],
+      show: [],
       hide: [],
       unload: [],
       backPress: [],
-      onReachBottom: [],
-      onPageScroll: [],
-      onShareCard: [],
+      reachBottom: [],
+      pageScroll: [],
+      shareCard: [],
     },
     isRendered: false,
     isReady: false,
@@ -197,7 +197,7 @@ function showPage(page: OpenPage | undefined): void {
   // If the page is not loaded yet, `loadPage` calls this function again.
   if (!page.isLoaded || page.isShown || !isAppInForeground()) return
   page.isShown = true
-  runHooks(page.hooks.onShow)
+  runHooks(page.hooks.show)
 }
 
 /** Runs the hide and unload hooks of pages that were removed from the page stack. */
@@ -216,7 +216,7 @@ export const markPageReady = (page: OpenPage): void => void (page.isReady = true
 export function loadPage(page: OpenPage): void {
   if (page.isLoaded || page.isClosed) return
   page.isLoaded = true
-  runHooks(page.hooks.onLoad, page.query)
+  runHooks(page.hooks.load, page.query)
   if (page === topPage()) showPage(page)
 }
 
@@ -233,7 +233,7 @@ export function unloadPage(page: OpenPage): void {
 
 onAppShow(() => showPage(topPage()))
 onAppHide(() => hidePage(topPage()))
-setSignalHandler('shareCard', () => topPage()?.hooks.onShareCard[0]?.())
+setSignalHandler('shareCard', () => topPage()?.hooks.shareCard[0]?.())
 
 function changePageStack(nextTransition: typeof transition.value, change: () => void): void {
   transition.value = nextTransition
