@@ -5,6 +5,7 @@ import { device, openCard, openHome } from '../../device-link/testing'
 
 afterEach(() => {
   unmountAll()
+  vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
@@ -105,6 +106,18 @@ test.each<[string, unknown, string]>([
   await vi.waitFor(() => expect(nextVisit.host.textContent).toContain('已停止'))
   await tapButton('持续运行已停止')
   expect(document.querySelector<HTMLInputElement>('.dialog input')!.value).toBe('1.5')
+})
+
+test('shows the end of a continuous run that the device does not report', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'] })
+  localStorage.setItem('continuous_operation', JSON.stringify({ a: { minutes: 1, until: Date.now() + 60_000 } }))
+  const { host } = await openCard('function', {}, openHome(), {
+    functions: [createFunction('exit_continuous_operation_state')],
+  })
+  await vi.waitFor(() => expect(host.textContent).toContain('运行中 (1分钟)'))
+  vi.advanceTimersByTime(61_000)
+  await nextTick()
+  expect(host.textContent).toContain('已停止')
 })
 
 test('shows no duration for a run of another phone, and asks the device after a lost reply to a stop', async () => {

@@ -1,4 +1,5 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useIntervalWhileShown } from '../../../../composables/useAutoRefresh'
 import { storage } from '../../../../shell/storage'
 import type { CardDevice } from '../../device-link/card-device'
 import { STOP_CONTINUOUS_RUN, START_CONTINUOUS_RUN } from './user-controls'
@@ -25,7 +26,9 @@ const readStoredRuns = () => storage.get<Record<string, ContinuousRun | undefine
 export function useContinuousRun(device: CardDevice) {
   const runs = shallowRef(readStoredRuns())
   const lastRun = computed(() => runs.value[device.id])
-  const isLastRunActive = computed(() => !!lastRun.value && lastRun.value.until > Date.now())
+  const now = ref(Date.now())
+  useIntervalWhileShown(1000, () => (now.value = Date.now()))
+  const isLastRunActive = computed(() => !!lastRun.value && lastRun.value.until > now.value)
   /**
    * Some devices report whether a continuous run is active, also if another phone has started it. For other devices,
    * the app relies on the run that this phone has stored.
