@@ -4,6 +4,7 @@ import { fillPath } from '../../services/fill-path'
 import { getErrorMessage } from '../../services/reply'
 import { request } from '../../services/request'
 import { uploadFile } from '../../services/upload'
+import { splitCharacters } from '../general/characters'
 
 /** Status of a task in which the AI draws a cartoon picture. */
 export interface CartoonTaskStatus {
@@ -59,7 +60,7 @@ export function formatPictureError(error: unknown): string {
 const MAX_TOAST_CHARACTERS = 14
 /** Shortens an error message so that it fits into one line of a toast. */
 export function shortenForToast(message: string): string {
-  const characters = [...message]
+  const characters = splitCharacters(message)
   return characters.length > MAX_TOAST_CHARACTERS ? `${characters.slice(0, MAX_TOAST_CHARACTERS).join('')}...` : message
 }
 
