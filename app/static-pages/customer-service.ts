@@ -1,4 +1,5 @@
 import { assistants } from '../settings'
 import { startChat } from './assistant'
 
-void startChat({ title: 'Dorvane智能客服', botId: assistants.customerService.botId })
+const { name, botId } = assistants.customerService
+void startChat({ title: name, botId })
