@@ -425,10 +425,6 @@ export const COMMON_LINES = parseLines(`
 {doctorAt}看过一次医生，是{doctorFor}，把那次的记录一起带上。
 {space}现在{temp}℃，TDS是{tds}，把这两个数告诉看鱼的医生。
 {space}现在{temp}℃，湿度{humidity}%，先跟平时比一比有没有变。
-## sick-more
-我能说的就这些了，剩下的需要医生亲眼看。
-别在网上再查下去了，打个电话给动物医院，他们会告诉你要不要马上来。
-先做能做的，然后去看医生。我不想猜。
 
 ## why
 因为我就是这样的呀。
