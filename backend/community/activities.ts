@@ -147,17 +147,15 @@ const createSampleActivities: () => (Activity & { joined: number[] })[] = () => 
   },
 ]
 
-const ACTIVITIES = defineTable<Activity>(
-  'activities',
-  () => createSampleActivities().map(({ joined: _, ...activity }) => activity),
-  {
-    // The first version saved sample activities with fewer fields.
-    upgrade: ({ participants: _, ...saved }: Activity & { participants?: unknown }) => ({
-      ...createSampleActivities().find(({ id }) => id === saved.id),
-      ...saved,
-    }),
-  },
-)
+const createActivities = (): Activity[] => createSampleActivities().map(({ joined: _, ...activity }) => activity)
+
+const ACTIVITIES = defineTable<Activity>('activities', createActivities, {
+  // The first version saved sample activities with fewer fields.
+  upgrade: ({ participants: _, ...saved }: Activity & { participants?: unknown }) => ({
+    ...createActivities().find(({ id }) => id === saved.id),
+    ...saved,
+  }),
+})
 
 const createRegistration = (
   userId: number,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { startSharedBackend } from '../testing'
+import { createDataDir, startBackend, startSharedBackend } from '../testing'
 
 const backend = await startSharedBackend()
 /**
@@ -169,6 +169,15 @@ test('gives the last free place to only one user, and hides their contact detail
     (await get('activity/participant/page?id=305&pageSize=1', token)).data.list[0]
   expect(await getFirstParticipant(winner)).toMatchObject({ contactInfo: '微信 abc' })
   for (const token of [other, undefined]) expect(await getFirstParticipant(token)).not.toHaveProperty('contactInfo')
+})
+
+test('hides the ids of participants also after a restart', async () => {
+  const dataDir = createDataDir()
+  await (await startBackend(dataDir)).stop()
+  const restarted = await startBackend(dataDir)
+  const { data } = await restarted.call('/app-api/community/activity/get?id=301')
+  await restarted.stop()
+  expect(data).toEqual((await get('activity/get?id=301')).data)
 })
 
 test('lists replies to replies below the comment, and deletes them together with it', async () => {
