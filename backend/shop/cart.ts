@@ -81,7 +81,7 @@ export const cart: RouteModule = ({ api, store }) => {
     const count = input.number('count') ?? 0
     if (!item) return refuse(NOT_POSSIBLE, '商品已不在购物车里')
     // A smaller count is always allowed, even if it is still larger than the stock.
-    if (count > item.count || count < 1) checkItemCount(item.skuId, count)
+    if (count > item.count || count < 1 || !Number.isInteger(count)) checkItemCount(item.skuId, count)
     table.update(item.id, { count })
     return ok(true)
   })

@@ -57,6 +57,7 @@ test('adds to an existing cart item, refuses more than the stock, and lists unav
   ])
   expect(await send('POST', CART.ADD, { skuId: 5171, count: 500 })).toMatchObject({ msg: '库存不足，最多购买126件' })
   expect(await send('POST', CART.ADD, { skuId: 5491, count: 1 })).toMatchObject({ msg: '已售罄' })
+  expect(await send('PUT', CART.UPDATE, { id: 3, count: 1.5 })).toMatchObject({ msg: '参数 count 不正确' })
   await send('DELETE', CART.DELETE, { ids: [1, 2, 3, 4] }, guest)
   expect((await getCounts())[0]).toHaveLength(3)
 })
