@@ -7,7 +7,7 @@ import { defineDailyLimit, createDailyLimit } from './daily-limit'
 const MIN_INTERVAL_MS = 60_000
 /** How long a code is valid. */
 const LIFETIME_MS = 5 * 60_000
-/** How many wrong codes one phone may enter until it needs a new code. */
+/** How many wrong codes one phone may enter until it must request a code again. */
 const MAX_TRIES_PER_CODE = 5
 /** How many wrong codes all unknown phones together may enter for one mobile number in a day. */
 const MAX_TRIES_PER_NUMBER = 100
@@ -66,6 +66,8 @@ export function createSmsCodes(store: Store) {
       // typing it.
       const code = last && !isExpired(last) ? last.code : String(randomInt(10_000)).padStart(4, '0')
       codes.removeOldest(isExpired)
+      // The wrong tries start again at 0, so that users who have mistyped the code can go on. The limits for a day stop
+      // somebody who guesses.
       codes.add({ id, mobile, code, sentAt: Date.now(), wrongTries: {} })
       console.log(`SMS ${mobile} ${code}`)
     },
