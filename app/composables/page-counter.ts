@@ -5,37 +5,37 @@
 export function createPageCounter(pageSize: number) {
   /** Number of pages that are loaded without missing rows. */
   let completePages = 0
-  /** Highest number of complete pages before rows were removed. */
+  /** How many pages had been loaded before rows were removed. Some of them must then be loaded a second time. */
   let pagesBeforeRemoval = 0
   /** Number of loaded rows that other users have deleted. It is not known which rows these are. */
   let deletedByOthers = 0
 
-  /** Call this after the user has removed a row. `rowCount` is the number of rows that are left. */
-  function recountPagesAfterRemoval(rowCount: number) {
+  /** Call this after the user has removed a row. `remainingRows` is the number of loaded rows without it. */
+  function recountPagesAfterRemoval(remainingRows: number) {
     pagesBeforeRemoval = Math.max(pagesBeforeRemoval, completePages)
-    completePages = Math.min(completePages, Math.floor(Math.max(0, rowCount - deletedByOthers) / pageSize))
+    completePages = Math.min(completePages, Math.floor(Math.max(0, remainingRows - deletedByOthers) / pageSize))
   }
 
   return {
     getNextPageNumber: () => completePages + 1,
-    /** Starts again after the first `rowCount` rows were loaded with one request. */
-    resetToLoadedRows(rowCount: number) {
-      completePages = Math.ceil(rowCount / pageSize)
+    /** Call this when the list was loaded from its beginning, and now has `loadedRows` rows. */
+    resetToLoadedRows(loadedRows: number) {
+      completePages = Math.ceil(loadedRows / pageSize)
       pagesBeforeRemoval = deletedByOthers = 0
     },
     addLoadedPage: () => void completePages++,
-    updateAfterRemoval: recountPagesAfterRemoval,
-    /** Call this when the total shows that other users have deleted rows. */
-    recountPagesAfterRemovalByOtherUsers(removedCount: number, rowCount: number) {
-      deletedByOthers += removedCount
-      recountPagesAfterRemoval(rowCount)
+    recountPagesAfterRemoval,
+    /** Call this when the total number of rows shows that other users have deleted some. */
+    recountPagesAfterRemovalByOtherUsers(deletedRows: number, loadedRows: number) {
+      deletedByOthers += deletedRows
+      recountPagesAfterRemoval(loadedRows)
     },
     /**
-     * Whether the last page had been loaded before, and was loaded again because of a removal. If such a page has no
-     * new rows, that is not the end of the list.
+     * Whether the last request has loaded a page for the second time, because rows were removed. If such a page has no
+     * new rows, the list may still continue after it.
      */
     wasLastPageLoadedBefore: () => completePages <= pagesBeforeRemoval,
-    /** Returns how many of the `rowCount` loaded rows still exist. */
-    subtractRowsDeletedByOthers: (rowCount: number) => rowCount - deletedByOthers,
+    /** Returns how many of the loaded rows still exist. */
+    subtractRowsDeletedByOthers: (loadedRows: number) => loadedRows - deletedByOthers,
   }
 }

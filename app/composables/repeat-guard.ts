@@ -11,7 +11,7 @@ export function createRepeatGuard(milliseconds = DOUBLE_TAP_MS) {
       blockedUntil = now + milliseconds
       return true
     },
-    /** Ignores taps for a moment, without a tap before. */
+    /** Ignores all taps within the next `milliseconds`, for example after the phone's back key has changed the page. */
     ignoreNextTaps(): void {
       blockedUntil = performance.now() + milliseconds
     },

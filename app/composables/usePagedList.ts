@@ -47,16 +47,17 @@ function removeDuplicates<Item extends Identified>(rows: Item[]): Item[] {
 }
 
 /**
- * Returns the loaded rows that come after the rows of a new reply. `requestedCount` is the page size of its request.
+ * A refresh may request only the first rows of a long list. Returns the rows after them, which stay in the list.
+ * `requestedCount` is the number of rows that were requested.
  */
 function getRowsAfterRefreshedRows<Item extends Identified>(
-  rows: Item[],
-  newRows: Item[],
+  loadedRows: Item[],
+  refreshedRows: Item[],
   requestedCount: number,
 ): Item[] {
-  if (rows.length <= requestedCount) return []
-  const ids = new Set(newRows.map(({ id }) => String(id)))
-  return rows.slice(rows.findLastIndex(({ id }) => ids.has(String(id))) + 1)
+  if (loadedRows.length <= requestedCount) return []
+  const ids = new Set(refreshedRows.map(({ id }) => String(id)))
+  return loadedRows.slice(loadedRows.findLastIndex(({ id }) => ids.has(String(id))) + 1)
 }
 
 /**
@@ -183,7 +184,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       total.value -= deletedByOthers
       pageCounter.recountPagesAfterRemovalByOtherUsers(deletedByOthers, items.value.length)
     }
-    // Rows have moved up, so another page may be needed now.
+    // When rows are removed, later rows move to an earlier page. So this reply may lack some rows, and is ignored. The
+    // page that is needed next is determined and requested again.
     if (kind === 'more' && (hasRemovedRows || deletedByOthers)) return load('more', getNextPage())
 
     // Keeps the details of a row until `loadDetails` has loaded them again.
@@ -204,7 +206,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     hasMore.value =
       hasNewRows &&
       (reply.total ? pageCounter.subtractRowsDeletedByOthers(items.value.length) < total.value : reply.isFullPage)
-    if (hasRemovedRows) pageCounter.updateAfterRemoval(items.value.length)
+    if (hasRemovedRows) pageCounter.recountPagesAfterRemoval(items.value.length)
     if (loadDetails) void addDetails(newRows)
     return true
   }
@@ -235,7 +237,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const rows = items.value.filter((item) => String(item.id) !== key)
     if (!isKnown.value || rows.length === items.value.length) return
     showRows(rows, total.value - 1)
-    pageCounter.updateAfterRemoval(rows.length)
+    pageCounter.recountPagesAfterRemoval(rows.length)
   }
 
   return {

@@ -3,9 +3,9 @@ import { computed, ref, watch } from 'vue'
 interface PickerOptions<Value> {
   /** Returns the value that the parent component has set. */
   getValue: () => unknown
-  /** Turns the wheels to this value. */
+  /** Scrolls the wheels of the picker to the value that `getValue` returns. */
   resetWheels: () => void
-  /** Returns the value that the wheels show. */
+  /** Returns the value to which the user has scrolled the wheels. */
   readWheels: () => Value
   emit: {
     (event: 'confirm', value: Value): void

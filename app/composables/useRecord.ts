@@ -40,7 +40,10 @@ export function useRecord<Data>(
   const isRefused = ref(false)
   /** Changes that the user has made since the latest request. Its reply may not contain them yet. */
   let recentChanges: ((record: Data) => Data)[] = []
-  /** Makes the last call of `refresh` wait for the result of a newer one. */
+  /**
+   * Settles the promise that the last call of `refresh` has returned. If `refresh` is called again before the reply
+   * arrives, the older promise gets the result of the newer call.
+   */
   let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
 
   const loader = createLatestLoader({ dependsOn, reload: loadOtherRecord, clear: clearRecord, failed })

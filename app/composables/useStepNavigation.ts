@@ -24,7 +24,7 @@ export function useStepNavigation(step: Ref<number>) {
   return {
     stepBack,
     /** Runs a function that goes to the next step or closes the page, unless this is the second tap of a double tap. */
-    runUnlessDoubleTap: (goOn: () => unknown): void => void (guard.acceptTap() && goOn()),
+    runUnlessDoubleTap: (goToNextStep: () => unknown): void => void (guard.acceptTap() && goToNextStep()),
     acceptNextTap: guard.acceptNextTap,
   }
 }

@@ -393,7 +393,8 @@ export const chatCache = {
   },
 
   /**
-   * Returns the `serverId` of the last message that `clearHistory` has removed. This and all older ones stay hidden.
+   * Returns the `serverId` of the last message that `clearMessagesPermanently` has removed. This and all older ones
+   * stay hidden.
    */
   getLastClearedId: (chatId: Id): string | undefined =>
     storage.get<Record<string, string>>(getUserScopedKey(LAST_CLEARED))?.[chatId],

@@ -72,9 +72,12 @@ let replyTimer: ReturnType<typeof setTimeout> | undefined
 let connectionUserId = getChatUserId()
 const isConnectionUserSignedIn = () => connectionUserId === getChatUserId()
 
-/** Increases with each connection. Messages may have been missed between two connections. */
+/** Id of the last connection. Each new connection increases it by one. */
 let connectionId = 0
-/** Chat id → number of the connection during which the history was loaded. No message was missed on this connection. */
+/**
+ * For each chat id, the id of the connection that was open when the messages of the chat were loaded. While this
+ * connection lasts, the phone has all messages of the chat. Between two connections it may miss some.
+ */
 const completeHistoryConnections = new Map<string, number>()
 
 let currentChatId: string | null = null
@@ -216,6 +219,7 @@ function handleMessage(raw: unknown): void {
 }
 
 const hasCompleteHistory = (chatId: string) => wsConnected && completeHistoryConnections.get(chatId) === connectionId
+/** Returns the status for messages of a chat that the backend has. */
 const getStatusForSentMessages = (chatId: string): MessageStatus => (hasCompleteHistory(chatId) ? 'sent' : 'apart')
 
 /**
@@ -297,7 +301,7 @@ export const chatWebSocketManager = {
   /** Adds a listener that receives true when a connection opens and false when it is lost. */
   onConnectionChange: connectionListeners.add,
 
-  /** Returns the number of the current connection, or 0 without connection. */
+  /** Returns the id of the current connection, or 0 if there is none. */
   getConnectionNumber: (): number => (wsConnected ? connectionId : 0),
   getCurrentPoints: (): number => currentPoints,
 
@@ -321,7 +325,7 @@ export const chatWebSocketManager = {
 
   /**
    * Stores the latest messages of a chat after they were requested from the backend. `connectionAtRequest` is
-   * the result of `getConnectionNumber` at the time of the request. If it is still the same, no message was missed, and
+   * the result of `getConnectionId` at the time of the request. If it is still the same, no message was missed, and
    * new ones can be appended.
    */
   saveHistory(chatId: Id, messages: ChatMessage[], connectionAtRequest: number): void {

@@ -55,7 +55,10 @@ export function getWebSocketBaseUrl({ WS_BASE_URL, BASE_URL } = getCurrentConfig
 
 export const getPublicFileBaseUrl = (): string => getCurrentConfig().BASE_URL.replace('/116-48080', '/112-9000')
 
-/** Addresses of the backend's health check and static JSON files. They don't change until the app is restarted. */
+/**
+ * Addresses that stay the same until the app is restarted. The app sends a request to `BASE_URL` to find out whether
+ * the server can be reached. `FILES` has the paths of static JSON files.
+ */
 export const STATIC_CONFIG = {
   BASE_URL: currentEnv === ENV.DEVELOPMENT ? buildApiUrl('/actuator/member/health') : `${settings.serviceHost}/wechat/`,
   FILES: { PRODUCT_PROPERTY_MAPPING: '/config/product-property-mapping.json' },

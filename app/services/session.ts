@@ -54,11 +54,12 @@ export const onSessionBegin = beginListeners.add
 export const onSessionEnd = endListeners.add
 
 /**
- * Returns a number that changes with each session. Compare it before and after a request, to ignore outdated replies.
+ * Returns an id that changes when a session begins or ends. Compare it before and after a request, to ignore outdated
+ * replies.
  */
 export const getSessionNumber = (): number => sessionId
 
-/** Gives the session a new number and runs the listeners for its begin or its end. */
+/** Changes the session id, and runs the listeners for the beginning or the end of a session. */
 function renewSessionIdAndNotify(listeners: typeof beginListeners): void {
   sessionId++
   listeners.notify()

@@ -1,6 +1,6 @@
 /**
  * Controls what is around the app's pages, such as the status bar. This file is for browsers. In the packaged app,
- * `frame.native.ts` replaces it.
+ * `app-window.native.ts` replaces it.
  */
 
 export type Orientation = 'any' | 'portrait-primary' | 'landscape-primary' | 'landscape'
@@ -13,7 +13,9 @@ export const setScreenOrientation = async (orientation: Orientation): Promise<vo
 export const setStatusBarColor = (color: string): void =>
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color)
 
-/** Goes back to the page that the browser showed before the app. */
+/**
+ * Minimises the app. A browser cannot do that, so it goes back to the page that it showed before the app.
+ */
 export const minimizeApp = (): void => history.back()
 
 /** Closes the app. */

@@ -57,14 +57,15 @@ function enqueueHistoryChange(change: () => void | Promise<void>): void {
 }
 
 /**
- * Changes the browser history so that it has one entry for each open page. `pages` has their addresses. The history may
- * be at any entry before that, also at the extra one below all pages.
+ * Changes the browser history so that it has one entry for each open page. `pages` are the addresses of the open pages.
+ * This works from any current entry, even from the extra entry below all pages.
  */
 export function syncEntries(pages: string[]): void {
   const top = pages.length - 1
   enqueueHistoryChange(async () => {
     if (getEntry().position > top) await moveToPosition(top)
-    // Browsers keep only about 50 entries, so the lowest ones may be missing.
+    // Stores the new addresses in the current entry. That is a higher one than wanted if the move has failed, because
+    // browsers keep only about 50 entries and may have removed the wanted one.
     if (getEntry().position >= top) writeEntry('replaceState', pages)
     while (getEntry().position < top) writeEntry('pushState', pages.slice(0, getEntry().position + 2))
   })
@@ -75,7 +76,7 @@ export function restorePosition(position: number): void {
   enqueueHistoryChange(() => moveToPosition(position))
 }
 
-/** Leaves the app when all earlier changes of the history are done. */
+/** Minimises the app when all earlier changes of the history are done. */
 export const enqueueMinimizeApp = (): void => enqueueHistoryChange(minimizeApp)
 
 /**
@@ -87,7 +88,7 @@ const waitForFirstTap = () =>
 
 /**
  * Starts to watch the browser history. Returns the addresses of the pages to open: after a reload the pages that were
- * open before, otherwise the page in the address bar. `onMove` runs when the user goes back or forward.
+ * open before, otherwise the page in the address bar. `onBackOrForward` runs when the user goes back or forward.
  */
 export function watchBrowserHistory(handlers: { onBackOrForward: (position: number) => void }): string[] {
   window.onpopstate = () => {

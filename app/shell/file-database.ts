@@ -26,12 +26,12 @@ export async function storeFile(path: string, file: Blob): Promise<void> {
 }
 
 /**
- * Returns the current address of a stored file. `path` may be an address from an earlier run. Empty if there is no
- * file.
+ * Returns the current address of a stored file, or an empty text if there is no such file. `oldPath` is an address that
+ * the file has now or had in an earlier run of the app. `createPath` creates a new address if the file has none yet.
  */
-export async function findStoredFilePath(path: string, createPath: (file: Blob) => string): Promise<string> {
+export async function findStoredFilePath(oldPath: string, createPath: (file: Blob) => string): Promise<string> {
   const store = await openStore('readwrite')
-  const key = await toPromise(store.index('paths').getKey(path))
+  const key = await toPromise(store.index('paths').getKey(oldPath))
   if (key === undefined) return ''
   const { file, paths } = (await toPromise(store.get(key))) as StoredFile
   const currentPath = currentPaths.get(key) ?? createPath(file)

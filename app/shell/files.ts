@@ -58,8 +58,8 @@ function setUnsaved(path: string, isUnsaved: boolean): void {
 
 /**
  * Saves a file that the user has chosen and returns its address. Never rejects. If the browser has no lasting
- * addresses, the address changes when the app is opened again, and `findCurrentPath` returns the new one. If there is
- * no space for the file, the browser asks the user before it closes the app.
+ * addresses, the address changes when the app is opened again, and `findCurrentFilePath` returns the new one. If there
+ * is no space for the file, the browser asks the user before it closes the app.
  */
 export async function saveChosenFile(tempFilePath: string): Promise<string> {
   try {
@@ -77,13 +77,16 @@ export async function saveChosenFile(tempFilePath: string): Promise<string> {
 /** Notes that the backend has a file, so that the browser no longer warns about losing it. */
 export const markFileSent = (path: string): void => setUnsaved(path, false)
 
-/** Returns the current address of a chosen file, or an empty text if the phone no longer has the file. */
-export async function findCurrentPath(path: string): Promise<string> {
-  if (path.startsWith(savedFilesPath)) return (await isFileSaved(path)) ? path : ''
-  if (!path.startsWith('blob:')) return path
-  return readFile(path)
-    .then(() => path)
-    .catch(() => fileDatabase.findStoredFilePath(path, createTempPath))
+/**
+ * Returns the current address of a chosen file, or an empty text if the phone no longer has the file. `oldPath` may be
+ * an address from an earlier run of the app.
+ */
+export async function findCurrentPath(oldPath: string): Promise<string> {
+  if (oldPath.startsWith(savedFilesPath)) return (await isFileSaved(oldPath)) ? oldPath : ''
+  if (!oldPath.startsWith('blob:')) return oldPath
+  return readFile(oldPath)
+    .then(() => oldPath)
+    .catch(() => fileDatabase.findStoredFilePath(oldPath, createTempPath))
     .catch(() => '')
 }
 

@@ -18,8 +18,8 @@ const needsReload = async (load: CodeLoader<unknown>): Promise<boolean> =>
   )
 
 /**
- * Loads code that the user is not waiting for, and rejects if that fails. If only a reload of the app helps and
- * `mayReload` allows it, the app is reloaded, but only once until the code has been loaded.
+ * Loads code that the user is not waiting for, and rejects if that fails. If only a reload of the app can help, and
+ * `mayReload` returns true, the app is reloaded. If loading fails after this reload too, there is no second reload.
  */
 export async function loadInBackground<Code>(load: CodeLoader<Code>, mayReload = () => true): Promise<Code> {
   // The source text of `load` contains the names of its files, so it identifies the code.

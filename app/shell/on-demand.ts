@@ -9,8 +9,8 @@ const RETRY_DELAY_MS = 3000
 /** Loads code in the background. If that fails, for example without a network, it tries again until it succeeds. */
 export async function loadWithRetries<Code>(load: CodeLoader<Code>): Promise<Code> {
   let page: OpenPage | undefined
-  // A reload must not lose what the user is typing. So it is only allowed on the page where loading began, or on a tab
-  // page.
+  // A reload would lose what the user is typing. So it is only allowed on tab pages, which have nothing to type into,
+  // and on the page that was open when loading failed first. On any other page the user may have begun to type.
   const mayReload = () => !!page && (page === topPage() || topPage()?.definition.tab !== undefined)
   for (;;) {
     try {

@@ -235,6 +235,7 @@ onAppShow(() => showPage(topPage()))
 onAppHide(() => hidePage(topPage()))
 setSignalHandler('shareCard', () => topPage()?.hooks.shareCard[0]?.())
 
+/** Opens or closes pages with `change`, and then updates the browser history and shows the page on top. */
 function changePageStack(nextTransition: typeof transition.value, change: () => void): void {
   transition.value = nextTransition
   change()
@@ -306,17 +307,17 @@ export const switchTab = (url: string): Promise<void> =>
   navigateIfAllowed('switchTab', url, () => {
     const route = getRoutePath(url)
     if (routes.get(route)?.tab === undefined) throw new Error(`/${route} is not a tab page`)
-    const [bottom, ...above] = pageStack
-    const isAlreadyOpen = bottom?.route === route
+    const [bottomPage, ...pagesAbove] = pageStack
+    const isAlreadyOpen = bottomPage?.route === route
     const hiddenTab = hiddenTabs.find((page) => page.route === route)
-    const page = isAlreadyOpen ? bottom : (hiddenTab ?? createPage(`/${route}`))
-    changePageStack(above.length ? 'back' : 'none', () => {
-      markPagesClosed(above)
-      if (!isAlreadyOpen && bottom) {
-        if (bottom.definition.tab === undefined) markPagesClosed([bottom])
+    const page = isAlreadyOpen ? bottomPage : (hiddenTab ?? createPage(`/${route}`))
+    changePageStack(pagesAbove.length ? 'back' : 'none', () => {
+      markPagesClosed(pagesAbove)
+      if (!isAlreadyOpen && bottomPage) {
+        if (bottomPage.definition.tab === undefined) markPagesClosed([bottomPage])
         else {
-          hidePage(bottom)
-          hiddenTabs.push(bottom)
+          hidePage(bottomPage)
+          hiddenTabs.push(bottomPage)
         }
       }
       if (hiddenTab) hiddenTabs.splice(hiddenTabs.indexOf(hiddenTab), 1)

@@ -27,8 +27,10 @@ let connectedAddress = ''
 const pause = () => new Promise((resolve) => setTimeout(resolve, STEP_MS))
 
 /**
- * Sends an event to the callback after a pause. If `simulatedPhone.provisioning.failure` is one of `failures`, sends
- * that one instead. With "silence:" before the first of them, sends nothing.
+ * Simulates the result of a step: waits for a moment, and then passes an event to the callback. `failures` are the
+ * names of the error events that are possible in this step. If `simulatedPhone.provisioning.failure` is one of these
+ * names, the callback gets that error event. If it is "silence:" and the first of these names, the callback gets no
+ * event.
  */
 async function sendEventOrFailure(
   callback: EventCallback,

@@ -48,9 +48,13 @@ export interface SimulatedPhone {
   savesFiles: boolean | null
   /**
    * State of the phone when it connects new devices to a Wi-Fi network, or null if it cannot do that. `failure` is the
-   * error to simulate: an event of the plugin such as "onWiFiScanFailed", the same after "silence:" to send no event at
-   * all, or one of "permissionRequestFailed", "permissionsDenied", "bluetoothRequestFailed", "bluetoothRefused",
-   * "scanFailed", "unknownAddress", "connectionFailed", "connectionLost" and "silence:connection".
+   * error to simulate, or "" for none. It can have these values:
+   *
+   * - the name of an error event of the plugin, such as "onWiFiScanFailed"
+   * - "silence:onWiFiScanFailed": the plugin sends no event when it should report the result of this step. This also
+   *   works with the names of other steps, and with "silence:connection"
+   * - "permissionRequestFailed", "permissionsDenied", "bluetoothRequestFailed", "bluetoothRefused", "scanFailed",
+   *   "unknownAddress", "connectionFailed" or "connectionLost"
    */
   provisioning: { bluetooth: boolean; locationService: boolean; failure: string } | null
   /**
@@ -87,7 +91,7 @@ declare global {
 type Signal = 'push' | 'hide' | 'show' | 'shareCard'
 const signalHandlers = new Map<Signal, (message?: PushMessage) => unknown>()
 
-/** Sets the function that runs when `simulatedPhone` gets a signal, such as `simulatedPhone.hide()`. */
+/** Sets the function that runs when `simulatedPhone` gets a signal, such as a call of `simulatedPhone.hideApp()`. */
 export function setSignalHandler(signal: Signal, handler: (message?: PushMessage) => unknown): void {
   signalHandlers.set(signal, handler)
 }

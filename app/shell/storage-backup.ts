@@ -11,7 +11,10 @@ import { unsavedChanges, CACHE_PREFIX, storage } from './storage'
 
 const openStore = createStoreOpener('storage')
 
-/** Key of the number of backups. It is stored in both places. If `storage` has the lower number, it has lost data. */
+/**
+ * Key of the number of backups so far. This number is stored in `storage` and in IndexedDB. If the number in `storage`
+ * is lower, `storage` has lost data.
+ */
 const COUNT_KEY = 'storage_on_disk'
 const SAVE_DELAY_MS = 300
 

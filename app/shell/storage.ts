@@ -16,7 +16,7 @@ export function onKeyChangedByOtherWindow(key: string, listener: (hasValue: bool
  */
 export const CACHE_PREFIX = 'copy_'
 
-/** Keys that were written or removed since the last backup. `storage-on-disk.ts` makes the backups. */
+/** Keys that were written or removed since the last backup. `storage-backup.ts` makes the backups. */
 export const unsavedChanges = { keys: new Set<string>(), onChange: () => {} }
 function recordChange(key: string): void {
   if (key.startsWith(CACHE_PREFIX)) return
@@ -75,7 +75,7 @@ const createStorage = (getArea: () => Storage, onChange = (_key: string) => {}) 
       getArea().removeItem(key)
       onChange(key)
     } catch {
-      // If the storage cannot be accessed, the value cannot be read either.
+      // Ignores the error: if the browser refuses access to the storage, `get()` returns undefined anyway.
     }
   },
 

@@ -84,8 +84,8 @@ export function systemInfo(): SystemInfo {
 }
 
 /**
- * Returns the px of one `rpx`, which is 1/750 of the screen width. If the screen is wider than `above` px, it is 1/750
- * of `width`.
+ * Returns how many px the unit `rpx` has. This is 1/750 of the screen width, or 1/750 of `width` if the screen is wider
+ * than `above` px.
  */
 export function getPxPerRpx(unitBase: { width: number; above: number }): number {
   const { width } = windowSize.value
@@ -201,8 +201,8 @@ export const runtime = {
  */
 export const privacyPrompt = {
   isPrivacyPolicyAccepted: (): boolean => simulatedPhone.privacyAgreed === true,
-  setAgreed(agreed: boolean): void {
-    if (simulatedPhone.privacyAgreed !== null) simulatedPhone.privacyAgreed = agreed
+  setAgreed(isAccepted: boolean): void {
+    if (simulatedPhone.privacyAgreed !== null) simulatedPhone.privacyAgreed = isAccepted
   },
 }
 

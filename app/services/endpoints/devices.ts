@@ -47,14 +47,14 @@ export const SCENE_ACTION = {
   GET: '/app-api/iot/scene/action/get',
 } as const
 
-/** Consumables. */
+/** Descriptions of consumables, such as filters, which must be replaced or cleaned regularly. */
 export const CONSUMABLE = {
   LIST_BY_TYPE: '/app-api/pet/app/consumable/list-by-type',
   LIST_BY_PRODUCT: '/app-api/pet/app/consumable/list-by-product',
   DETAIL: '/app-api/pet/app/consumable/detail',
 } as const
 
-/** Consumable records of devices. */
+/** For each device, its consumables and when they must be replaced or cleaned. */
 export const CONSUMABLE_RECORD = {
   DEVICE_LIST: '/app-api/pet/app/consumable-record/device-list',
   DETAIL: '/app-api/pet/app/consumable-record/detail',

@@ -62,7 +62,7 @@ export const PET_PHOTO = {
   DELETE: '/app-api/pet/photos/delete',
 } as const
 
-/** Older plant paths. */
+/** Older paths for plants. */
 export const PLANT = {
   LIST: '/plant/list',
   ADD: '/plant/add',

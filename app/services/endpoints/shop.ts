@@ -87,14 +87,14 @@ export const BANNER = {
   LIST: '/app-api/promotion/banner/list',
 } as const
 
-/** Older shop paths. */
+/** Older paths for products. */
 export const SHOP = {
   PRODUCTS: '/shop/products',
   PRODUCT_DETAIL: '/shop/product',
   CATEGORIES: '/shop/categories',
 } as const
 
-/** Older order paths. */
+/** Older paths for orders. */
 export const ORDER = {
   LIST: '/order/list',
   CREATE: '/order/create',

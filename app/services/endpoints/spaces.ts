@@ -20,8 +20,11 @@ export const PET_SPACE = {
   SEL_IMG_TASK: '/app-api/pet/space/img-task/{taskId}',
   GET_SCENE_TEMPLATE: '/app-api/pet/space/get-scene-template',
   GET_SCENE_TEMPLATE_TASK: '/app-api/pet/space/get-scene-task',
+  /** Makes stickers from a photo, and returns the addresses of the pictures. */
   MEME_GENERATE: '/app-api/pet/coze/get-agent-img',
-  /** Like `MEME_GENERATE`, but works without signing in. */
+  /**
+   * Makes stickers from a photo for people without an account. Returns a text that contains the links to the pictures.
+   */
   MEME_TEXT: '/app-api/pet/coze/get-agent',
   DELETE_BIND: '/app-api/pet/space/deleteBind',
   INVITED_DELETE: '/app-api/pet/space/share/delforreceiver/{spaceId}',
