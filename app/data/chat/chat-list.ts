@@ -1,5 +1,5 @@
 import { chatCache, toChatMember, type ChatListItem } from '../../services/chat-cache'
-import { chatWebSocketManager } from '../../services/chat-connection'
+import { chatWebSocketManager, type ChatSocketFrame, type OutgoingMessage } from '../../services/chat-connection'
 import { toChatMessage } from '../../services/chat-message'
 import { buildDraftKey } from '../../services/session'
 import { storage } from '../../shell/storage'
@@ -74,22 +74,24 @@ export function mergeServerChats(serverRows: ChatListItem[], rowsAtRequest: Chat
 /** Time of the last counted message of each chat, by chat id. A message that arrives twice is counted only once. */
 const lastCountedTimes = new Map<string, number>()
 
+/** Shows a new message in the phone's chat list, and counts it as unread unless its chat is open. */
+function updateChatList(frame: ChatSocketFrame | OutgoingMessage): void {
+  if (frame.type !== 'chat_message') return
+  const { chatId } = frame.data
+  const message = toChatMessage(frame.data, chatId)
+  if (message.status === 'failed' || message.timestamp <= (lastCountedTimes.get(chatId) ?? 0)) return
+  lastCountedTimes.set(chatId, message.timestamp)
+  if (!chatCache.updateChatListLastMessage(chatId, { ...message, content: getMessagePreview(message) })) {
+    chatCache.removeSyncTime()
+  } else if (!message.isMine && chatWebSocketManager.getCurrentChat() !== chatId) {
+    const row = chatCache.getCachedChatList()?.find(({ id }) => id === chatId)
+    chatCache.updateChatItem(chatId, { unreadCount: (row?.unreadCount ?? 0) + 1 })
+  }
+}
+
 /** Updates the phone's chat list whenever a message arrives, whichever page is open. */
 export function startChatListUpdates(): void {
   // Messages may have been missed while there was no connection, so the list must be requested again.
   chatWebSocketManager.onConnectionChange((isOpen) => isOpen && chatCache.removeSyncTime())
-
-  chatWebSocketManager.onMessage((frame) => {
-    if (frame.type !== 'chat_message') return
-    const { chatId } = frame.data
-    const message = toChatMessage(frame.data, chatId)
-    if (message.status === 'failed' || message.timestamp <= (lastCountedTimes.get(chatId) ?? 0)) return
-    lastCountedTimes.set(chatId, message.timestamp)
-    if (!chatCache.updateChatListLastMessage(chatId, { ...message, content: getMessagePreview(message) })) {
-      chatCache.removeSyncTime()
-    } else if (!message.isMine && chatWebSocketManager.getCurrentChat() !== chatId) {
-      const row = chatCache.getCachedChatList()?.find(({ id }) => id === chatId)
-      chatCache.updateChatItem(chatId, { unreadCount: (row?.unreadCount ?? 0) + 1 })
-    }
-  })
+  chatWebSocketManager.onMessage(updateChatList)
 }

@@ -121,10 +121,12 @@ export async function resumePendingPictures(): Promise<void> {
   uploadWaitingPictures()
 }
 
-onNetworkChange(() => isConnected() && uploadWaitingPictures())
-onAppShow(uploadWaitingPictures)
-onSessionBegin(() => {
+function loadAndUploadPictures(): void {
   loadPendingPictures()
   void resumePendingPictures()
-})
+}
+
+onNetworkChange(() => isConnected() && uploadWaitingPictures())
+onAppShow(uploadWaitingPictures)
+onSessionBegin(loadAndUploadPictures)
 onSessionEnd(() => pendingPictures.clear())

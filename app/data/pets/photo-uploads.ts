@@ -212,11 +212,15 @@ export function removeUploads(removedUploads: PhotoUpload[]): void {
 const isWaitingForNextDay = () => !!dailyLimitMessage.value && Date.now() < dailyLimitRetryTime
 const retryPausedUploads = () =>
   void (isConnected() && areUploadsPaused.value && !isWaitingForNextDay() && sendPhotos())
-onNetworkChange(retryPausedUploads)
-onAppShow(retryPausedUploads)
-onSessionBegin(restoreUploads)
-onSessionEnd(() => {
+
+/** Empties `uploads` when the user signs out. The stored uploads are loaded again when the user signs in again. */
+function clearUploads(): void {
   uploads.splice(0)
   areUploadsPaused.value = false
   dailyLimitMessage.value = ''
-})
+}
+
+onNetworkChange(retryPausedUploads)
+onAppShow(retryPausedUploads)
+onSessionBegin(restoreUploads)
+onSessionEnd(clearUploads)

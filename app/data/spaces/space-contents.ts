@@ -55,12 +55,15 @@ export async function getSpaceContents(
   }
 
   /** Loads a device. If the request fails, returns the previous record of the device. */
-  const loadDevice = (binding: SpaceBinding) =>
-    loadBoundDevice(binding).catch((error) => {
+  async function loadDevice(binding: SpaceBinding): Promise<DeviceRecord | undefined> {
+    try {
+      return await loadBoundDevice(binding)
+    } catch (error) {
       const previousDevice = previousContents?.devices.find(({ id }) => id === String(binding.objectId))
       if (previousDevice) return previousDevice
       throw error
-    })
+    }
+  }
 
   const boundDevices = getBindings(BINDING.DEVICE)
   const [pets, devices] = await Promise.all([
