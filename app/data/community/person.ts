@@ -16,7 +16,7 @@ export interface CommunityUser {
   headerUrl?: string
   /** The user's signature. */
   description?: string
-  /** When the user began to follow or was followed. Only present in lists of followers and of followed users. */
+  /** When one user began to follow the other. Only present in lists of followers and of followed users. */
   followTime?: Time
   /** Whether the signed-in user follows this user. Only `false` means no, because the field may be missing. */
   hasFollowed?: boolean

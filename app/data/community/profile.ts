@@ -41,7 +41,7 @@ const toProfileHeader = (user: ServerUser, userId: Id): ProfileHeader => ({
 
 export const PLACEHOLDER_USER_ID = '0000000000'
 
-/** Loads the data for a profile page. Without `userId`, it is that of the signed-in user. */
+/** Loads the data for the profile page of a user. If `userId` is missing, loads the data of the signed-in user. */
 export async function loadProfile(userId?: Id): Promise<ApiResponse<ProfileHeader>> {
   const reply = await (userId ? getPerson(userId) : request<ServerUser>({ url: AUTH.USER_INFO }))
   const data =

@@ -112,8 +112,8 @@ export const movePhotos = (ids: number[], albumId: number) =>
   request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })
 
 /**
- * Returns the address of an album's cover: the photo that the user has chosen, or the newest one. If `photos` is empty,
- * because they are not loaded yet, it is the picture that the backend has chosen.
+ * Returns the address of an album's cover: the photo that the user has chosen, or the newest one. While the photos
+ * are not loaded yet, `photos` is empty. Then returns the address of the picture that the backend has chosen.
  */
 export function getCoverUrl({ coverPhotoId, coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
   if (coverPhotoId && coverUrl) return $smallUrl(coverUrl)
