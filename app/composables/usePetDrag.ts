@@ -95,10 +95,11 @@ export function usePetDrag({
     }
   }
 
-  onScopeDispose(() => {
+  function cancelTimers() {
     cancelAnimationFrame(frame)
     for (const timer of saveTimers.values()) clearTimeout(timer)
-  })
+  }
+  onScopeDispose(cancelTimers)
 
   return {
     petPositions,

@@ -11,11 +11,13 @@ export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: stri
   const mobile = computed(() => addCountryCode(form.phone, country.value))
   const canGetCaptcha = computed(() => !getPhoneErrorMessage(form.phone, country.value))
 
-  watch(form, ({ phone }) => {
-    const isComplete = phone.length === country.value.maxLength
+  /** Shows an error as soon as the user has entered all digits of an invalid phone number, and hides old errors. */
+  function updateErrorsWhileTyping() {
+    const isComplete = form.phone.length === country.value.maxLength
     errors.phone = isComplete && !canGetCaptcha.value ? '手机号格式不正确或号段无效' : ''
     errors.captcha = ''
-  })
+  }
+  watch(form, updateErrorsWhileTyping)
 
   /** Shows an error if the phone number is invalid. Returns whether it is valid. */
   function validatePhone(): boolean {

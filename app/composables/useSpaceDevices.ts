@@ -15,24 +15,21 @@ export function useSpaceDevices() {
   const devicesCache = createResponseCache(`space_devices_${spaceId}`)
   /** Cache of the space page, which also contains the devices. */
   const spaceCache = createSpaceContentsCache(() => spaceId)
+  const readCachedDevices = () => devicesCache.get() ?? spaceCache.get<SpaceContents>()?.devices
   const devices = useRecord(async () => ({ code: 0, data: spaceId ? await loadSpaceDevices(spaceId) : [] }), {
-    cache: {
-      get: () => devicesCache.get() ?? spaceCache.get<SpaceContents>()?.devices,
-      set: devicesCache.set,
-    } as ResponseCache,
+    cache: { get: readCachedDevices, set: devicesCache.set } as ResponseCache,
   })
+
+  function getShownDeviceId(): string {
+    const ids = devices.data.value?.map(({ id }) => id) ?? []
+    return !ids.length || ids.includes(selectedId.value) ? selectedId.value : ids[0]
+  }
   return {
     spaceId,
     devices,
     /**
      * Id of the shown device. If it was removed from the space, the first device is shown instead. "" without devices.
      */
-    deviceId: computed({
-      get() {
-        const ids = devices.data.value?.map(({ id }) => id) ?? []
-        return !ids.length || ids.includes(selectedId.value) ? selectedId.value : ids[0]
-      },
-      set: (id) => void (selectedId.value = id),
-    }),
+    deviceId: computed({ get: getShownDeviceId, set: (id) => void (selectedId.value = id) }),
   }
 }

@@ -445,7 +445,8 @@ export const chatCache = {
   },
 }
 
-setTimeout(() => {
+function removeBlankMessages(): void {
   const removed = chatCache.cleanInvalidMessages()
   if (removed) log('log', LOG_SOURCE, `已清理${removed}条空白消息`)
-}, 1000)
+}
+setTimeout(removeBlankMessages, 1000)

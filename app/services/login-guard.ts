@@ -78,17 +78,18 @@ let isRedirecting = false
  * once, this happens only for the first.
  */
 function redirectToLogin(refusedUrl: string): void {
-  if (isRedirecting) return
-  isRedirecting = true
-  showToast({ title: '请先登录', duration: 1500 })
-  setTimeout(() => {
+  function openSignInPage() {
     try {
       openPageUnguarded(fillPath(SIGN_IN_PAGE, { redirect: refusedUrl }))
     } catch (error) {
       log('error', 'services/login-guard', error)
     }
     setTimeout(() => (isRedirecting = false), 500)
-  }, 300)
+  }
+  if (isRedirecting) return
+  isRedirecting = true
+  showToast({ title: '请先登录', duration: 1500 })
+  setTimeout(openSignInPage, 300)
 }
 
 const canOpenPage = (url: string) => isLoggedIn() || !needsLogin(url) || pathOf(url) === INVITATION_PAGE

@@ -110,14 +110,16 @@ function readPagePath(payload: unknown): string {
   }
 }
 
+function openPendingLinkIfAppIsReady(): void {
+  const path = popPendingLinkIfAppIsReady()
+  if (path) openLinkInRunningApp(path)
+}
+
 function openTappedMessage({ type, data }: PushMessage): void {
   const page = type === 'click' && readPagePath(data?.payload)
   if (!page) return
   savePendingLink(page)
-  setTimeout(() => {
-    const path = popPendingLinkIfAppIsReady()
-    if (path) openLinkInRunningApp(path)
-  }, 300)
+  setTimeout(openPendingLinkIfAppIsReady, 300)
 }
 
 /** If a push message started the app, stores its page. The splash page opens it later. */

@@ -170,13 +170,14 @@ export const buildDraftKey = (name: string): string => `form_draft_${storage.get
  */
 export function endSession(toast: ToastOptions, delay: number, { isUnwanted = false } = {}): void {
   const user = storage.get<number>('user_id')
-  clearAuthStorage()
-  showToast(toast)
-  setTimeout(() => {
+  function openSignInPage() {
     const page = topPage()
     // The user may have opened the sign-in page or signed in during the pause.
     if (`/${page?.route}` === SIGN_IN_PAGE || isLoggedIn()) return
     const shouldReturn = isUnwanted && page?.definition.tab === undefined
     void reLaunch(fillPath(SIGN_IN_PAGE, shouldReturn ? { redirect: page?.fullPath, user } : {}))
-  }, delay)
+  }
+  clearAuthStorage()
+  showToast(toast)
+  setTimeout(openSignInPage, delay)
 }

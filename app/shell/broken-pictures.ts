@@ -21,11 +21,14 @@ const RETRY_MS = 10_000
 
 const getAddress = (picture: HTMLImageElement) => picture.getAttribute('src') ?? ''
 
+/** Address of a copy of a picture in a format that the browser can show. */
+type ConvertedPicture = `blob:${string}`
+
 /**
  * Finds out why a picture cannot be shown. Returns "gone" if it does not exist, "late" if it can be loaded later, or
- * else the address of a copy in a format that the browser can show.
+ * else the address of a converted copy.
  */
-async function checkBrokenPicture(address: string): Promise<string> {
+async function checkBrokenPicture(address: string): Promise<'gone' | 'late' | ConvertedPicture> {
   const isLocal = isLocalFile(address)
   if (!isLocal && !isConnected()) return 'late'
   // Other servers may not allow the app to read their files.
@@ -41,14 +44,14 @@ async function checkBrokenPicture(address: string): Promise<string> {
     () => false,
   )
   if (!canBeShown) return 'gone'
-  return converted === file ? 'late' : URL.createObjectURL(converted)
+  return converted === file ? 'late' : (URL.createObjectURL(converted) as ConvertedPicture)
 }
 
 /** Running checks by address, because the same picture may be on the page several times. */
-const runningChecks = new Map<string, Promise<string>>()
-function checkBrokenPictureOnce(address: string): Promise<string> {
+const runningChecks = new Map<string, ReturnType<typeof checkBrokenPicture>>()
+function checkBrokenPictureOnce(address: string): Promise<'gone' | 'late' | ConvertedPicture> {
   // An error means that the network was lost during the check.
-  const check = runningChecks.get(address) ?? checkBrokenPicture(address).catch(() => 'late')
+  const check = runningChecks.get(address) ?? checkBrokenPicture(address).catch(() => 'late' as const)
   runningChecks.set(address, check)
   // Keeps the result for converted pictures only. Others are checked again next time.
   void check.then((result) => result.startsWith('blob:') || runningChecks.delete(address))

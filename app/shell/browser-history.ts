@@ -38,12 +38,13 @@ function moveBy(distance: number): void {
 async function moveToPosition(position: number): Promise<void> {
   for (let tries = 0; tries < 2 && getEntry().position !== position; tries++) {
     await new Promise<void>((resolve) => {
-      pendingMoves.push(resolve)
-      moveBy(position - getEntry().position)
-      setTimeout(() => {
+      function stopWaiting() {
         if (pendingMoves.includes(resolve)) pendingMoves.splice(pendingMoves.indexOf(resolve), 1)
         resolve()
-      }, MOVE_TIMEOUT_MS)
+      }
+      pendingMoves.push(resolve)
+      moveBy(position - getEntry().position)
+      setTimeout(stopWaiting, MOVE_TIMEOUT_MS)
     })
   }
 }

@@ -57,11 +57,14 @@ const MAX_SIDE = 2048
 const MAX_UNCOMPRESSED_BYTES = 1024 * 1024
 
 /** Decodes a picture, so that it can be drawn on a canvas. Rejects if the format is unknown. */
-export const decodePicture = (file: Blob): Promise<ImageBitmap> =>
-  createImageBitmap(file).catch(async (error: unknown) => {
+export async function decodePicture(file: Blob): Promise<ImageBitmap> {
+  try {
+    return await createImageBitmap(file)
+  } catch (error) {
     if (await isHeic(file)) return decodeHeic(file)
     throw error
-  })
+  }
+}
 
 /**
  * Makes a large picture smaller for slow networks. HEIC and AVIF pictures become JPEG files, because not all browsers
