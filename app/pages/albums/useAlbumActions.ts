@@ -16,7 +16,8 @@ export function useAlbumActions(petId: string, { albums }: AlbumStore) {
       ? sendAndGetError(() => updateAlbum(album, { title }), { failed: '更新失败' })
       : sendAndGetError(() => createAlbum(petId, title), { failed: '创建失败' }))
     if (errorMessage === null && album) albums.change(album.id, { title })
-    // Another phone may have changed or deleted the album. After a lost reply, the change may have been saved.
+    // Loads the albums again, even after an error: another phone may have changed them, or the backend may have saved
+    // the title although no confirmation has arrived.
     const refreshed = albums.refresh()
     if (errorMessage === null && !album) await refreshed
     // After an error, the dialog stays open with the entered title, so that the user can try again.

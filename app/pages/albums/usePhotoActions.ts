@@ -26,7 +26,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
   watch(selectedAlbumId, () => setSelecting(false))
 
   /** Returns whether any photo is marked. If not, asks the user to mark one. */
-  function checkMarkedPhotos(): boolean {
+  function ensurePhotosMarked(): boolean {
     if (!markedPhotos.value.length) showToast({ title: '请先选择照片' })
     return markedPhotos.value.length > 0
   }
@@ -60,7 +60,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
   }
   /** Deletes the marked photos after asking the user. */
   async function removeMarkedPhotos() {
-    if (!checkMarkedPhotos()) return
+    if (!ensurePhotosMarked()) return
     const content = `确定要删除选中的 ${markedPhotos.value.length} 张照片吗？`
     if (!(await askUser({ ...DELETION, content, operation: deleteMarkedPhotos, failed: '删除失败' }))) return
     setSelecting(false)
@@ -83,7 +83,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
     setSelecting(false)
     const targetPhotos = getPhotoList(targetAlbum.id)
     const previousCount = targetPhotos.total.value
-    // Another phone may have deleted some of the photos. They are not counted.
+    // Counts the photos that another phone has deleted in the meantime, because the toast says how many were moved.
     const missingCount = (await targetPhotos.refresh())
       ? Math.max(0, previousCount + movedPhotos.length - targetPhotos.total.value)
       : 0
@@ -99,7 +99,8 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
       albums.change(albumId, { coverPhotoId: id, coverUrl: photoUrl })
       showToast({ title: '设置成功', icon: 'success' })
     }
-    // Another phone may have changed or deleted the album. After a lost reply, the cover may have been saved.
+    // Loads the albums again, even after an error: another phone may have changed them, or the backend may have saved
+    // the cover although no confirmation has arrived.
     void albums.refresh()
   }
 
@@ -113,7 +114,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
     removeMarkedPhotos,
     isMoveSheetOpen,
     targetAlbums,
-    openMoveSheet: () => void (isMoveSheetOpen.value = checkMarkedPhotos()),
+    openMoveSheet: () => void (isMoveSheetOpen.value = ensurePhotosMarked()),
     moveMarkedPhotos,
     setAlbumCover,
   }

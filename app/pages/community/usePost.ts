@@ -18,11 +18,11 @@ const FAILED = '操作失败，请重试'
 export function usePost(
   id: Id,
   /**
-   * `postInQuery` is a post that the page already has. It replaces the first reply from the backend. If it is the
-   * sample post, it replaces all replies, because the backend doesn't know it. `getBlockReason` is passed to
-   * `useOperations`.
+   * `postInQuery` is a post that the page has received in its query. It is shown at first without a request to the
+   * backend. The sample post is never requested, because the backend doesn't know it. `getReadOnlyReason` returns why
+   * the user can't react to the post, or "".
    */
-  { postInQuery, getBlockReason }: { postInQuery?: PostView; getBlockReason?: () => string } = {},
+  { postInQuery, getReadOnlyReason }: { postInQuery?: PostView; getReadOnlyReason?: () => string } = {},
 ) {
   let hasRequested = false
   async function requestPost() {
@@ -33,7 +33,7 @@ export function usePost(
   const post = useRecord<PostView>(requestPost, {
     cache: createResponseCacheByKey('community_posts', () => String(id)),
   })
-  const operations = useOperations(getBlockReason)
+  const operations = useOperations(getReadOnlyReason)
 
   const isOwn = computed(() => isMe(post.data.value?.authorId))
   const isFollowed = computed({

@@ -3,7 +3,7 @@ import type { LoadState } from '../../composables/useAutoRefresh'
 import { showToast } from '../../shell/overlays'
 
 /** Toast for users who try to like or answer sample content. */
-export const SAMPLE_BLOCK_REASON = '演示内容不能互动，请刷新后再试'
+export const SAMPLE_READ_ONLY_REASON = '演示内容不能互动，请刷新后再试'
 
 /**
  * Shows a sample if the data could not be loaded and there is no older data. The sample disappears when the data

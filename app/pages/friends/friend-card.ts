@@ -27,7 +27,8 @@ interface FriendCardContent {
 
 function loadPicture(address: string): Promise<HTMLImageElement> {
   const picture = new Image()
-  // Requests the picture so that the card can be saved. Browsers forbid that for other pictures from other servers.
+  // Browsers refuse to save a canvas that contains a picture from another server, unless the picture was loaded with
+  // this attribute.
   picture.crossOrigin = 'anonymous'
   picture.src = address
   const timeout = new Promise<never>((_, reject) =>
@@ -74,19 +75,20 @@ export async function drawFriendCard(card: FriendCardContent): Promise<Blob> {
     const rowsWithBorder = encodeQR(card.qrcodeUrl, 'raw', { ecc: 'high', version: QR_VERSION, border: 1 })
     const rows = rowsWithBorder.slice(1, -1).map((row) => row.slice(1, -1))
     /**
-     * Returns the position of an edge between two squares, rounded to whole pixels. Otherwise a thin line would be
-     * visible between two dark squares.
+     * Returns where a row or column of the QR code's squares begins, rounded to whole pixels. Otherwise a thin line
+     * would be visible between two dark squares.
      */
-    const getSquareEdge = (index: number) => Math.round((index * qrcodeSize * PIXEL_RATIO) / rows.length) / PIXEL_RATIO
+    const getCodeSquarePosition = (index: number) =>
+      Math.round((index * qrcodeSize * PIXEL_RATIO) / rows.length) / PIXEL_RATIO
     context.fillStyle = '#1c2b3a'
     rows.forEach((row, y) =>
       row.forEach((isDark, x) => {
         if (isDark)
           context.fillRect(
-            CODE_POSITION.x + getSquareEdge(x),
-            CODE_POSITION.y + getSquareEdge(y),
-            getSquareEdge(x + 1) - getSquareEdge(x),
-            getSquareEdge(y + 1) - getSquareEdge(y),
+            CODE_POSITION.x + getCodeSquarePosition(x),
+            CODE_POSITION.y + getCodeSquarePosition(y),
+            getCodeSquarePosition(x + 1) - getCodeSquarePosition(x),
+            getCodeSquarePosition(y + 1) - getCodeSquarePosition(y),
           )
       }),
     )

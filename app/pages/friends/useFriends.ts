@@ -24,7 +24,7 @@ export function useFriends(keyword: () => string) {
   }
 
   const sendFriendRequest = (person: CommunityUser) =>
-    run(`decide ${person.id}`, async () => {
+    run(`friend request ${person.id}`, async () => {
       const isSent = await askUser({
         title: '添加好友',
         content: `确定要添加 ${person.username} 为好友吗？`,
@@ -37,7 +37,7 @@ export function useFriends(keyword: () => string) {
     })
 
   const acceptRequest = (person: CommunityUser) =>
-    run(`decide ${person.id}`, async () => {
+    run(`friend request ${person.id}`, async () => {
       const texts = { loading: '处理中...', failed: '操作失败，请重试' }
       if (!(await sendOrShowError(() => addFriend(person.id), texts))) return
       markAsAdded(person)
@@ -45,7 +45,7 @@ export function useFriends(keyword: () => string) {
     })
 
   const rejectRequest = (person: CommunityUser) =>
-    run(`decide ${person.id}`, async () => {
+    run(`friend request ${person.id}`, async () => {
       const content = `确定要拒绝 ${person.username} 的好友申请吗？`
       if (!(await askUser({ title: '拒绝好友申请', content })) || !rejectFriendRequest(person)) return
       requests.remove(person.id)

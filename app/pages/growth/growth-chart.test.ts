@@ -35,7 +35,7 @@ test('shows the last value of measurements, and 0 if there are no values', () =>
 test('shows the day and the number of records instead of a chart if all of them belong to one position', () => {
   const walk = { data: [null, 2], counts: [0, 1] }
   const only = (data: (number | null)[], counts?: number[], other: GrowthSeries = {}, span: PeriodUnit = 'week') =>
-    toGrowthChart({ series: [other, { data, counts }] }, span, MARCH_5).singleTimeText
+    toGrowthChart({ series: [other, { data, counts }] }, span, MARCH_5).textInsteadOfChart
   expect([only([null, 4.2], [0, 1]), only([null, 4.2], [0, 2]), only([null, 4.2])]).toEqual([
     '周二记录了一次',
     '周二记录了2次',

@@ -14,7 +14,7 @@ export interface GrowthChart {
    * If all values belong to one position on the time axis, this text is shown instead of the chart. It says when and
    * how often something was recorded. Otherwise empty.
    */
-  singleTimeText: string
+  textInsteadOfChart: string
   option: ChartOption
 }
 
@@ -142,7 +142,7 @@ function calculateAverage(series: GrowthSeries, isMeasure?: boolean): number {
  * Returns a text that says when and how often something was recorded, if all values belong to one position of the time
  * axis. Otherwise returns an empty text.
  */
-function formatSingleTime(series: GrowthSeries[], labels: string[]): string {
+function formatTextInsteadOfChart(series: GrowthSeries[], labels: string[]): string {
   const valuePositions = series.flatMap((singleSeries) =>
     getValues(singleSeries).flatMap((value, index) =>
       isNumber(value) ? { index, count: singleSeries.counts?.[index] } : [],
@@ -162,7 +162,7 @@ export function toGrowthChart(chart: GrowthChartOption, unit: PeriodUnit, date: 
     mainValue: `${(isMeasure ? values.at(-1) : calculateSum(values)) ?? 0}`,
     unit: series[0]?.unit ?? '',
     // For a single day, the text contains no time, because the labels are four hours apart.
-    singleTimeText: formatSingleTime(series, unit === 'day' ? [] : getAxisLabels(unit, date)),
+    textInsteadOfChart: formatTextInsteadOfChart(series, unit === 'day' ? [] : getAxisLabels(unit, date)),
     averages: series
       .filter((singleSeries) => getValues(singleSeries).some(isNumber))
       .slice(0, MAX_AVERAGES)

@@ -37,8 +37,8 @@ import {
 } from './record-values'
 
 /**
- * The last change to each record, by its id. It may still be running after the user has left the form. The next change
- * waits for it, because it must contain its result.
+ * The latest request that changes a growth record, by the id of the record. It may still be running when the user opens
+ * the form again. The next request then waits until it is finished, because it must contain both changes.
  */
 const runningChanges = new Map<string, Promise<unknown>>()
 
@@ -185,7 +185,8 @@ export function useRecordForm() {
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
     if (canHaveMedia(values) || !getFilePaths().length) return true
-    // The photos were added before the user changed the type to a weight. They stay in the draft for the next record.
+    // Records of a weight have no photos, but the user has added some before selecting this type. They stay in the
+    // draft for the next record.
     await closePage(page, 200)
     const { photos, videos } = values
     Object.assign(values, createEmptyRecord(), { photos, videos })

@@ -39,7 +39,7 @@ export function useBreedSearch() {
     /** Shows the search results instead of the categories. */
     startSearch: () => void (isSearching.value = true),
     /** Shows the categories again if no text is entered. */
-    endEmptySearch: () => void (isSearching.value = !!searchText.value),
+    endSearchIfEmpty: () => void (isSearching.value = !!searchText.value),
     /** Clears the text and shows the categories again. */
     endSearch() {
       keyword.value = ''

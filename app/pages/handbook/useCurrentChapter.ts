@@ -13,22 +13,22 @@ export function useCurrentChapter(scroller: Readonly<Ref<HTMLElement | null>>) {
   const currentIndex = ref(0)
   let jumpTimer: ReturnType<typeof setTimeout> | undefined
   /** Ends a jump, so that scrolling changes the current chapter again. */
-  const endJump = () => {
+  const endJumpToChapter = () => {
     clearTimeout(jumpTimer)
     jumpTimer = undefined
   }
-  const restartJumpTimer = () => {
+  const endJumpAfterScrolling = () => {
     clearTimeout(jumpTimer)
-    jumpTimer = setTimeout(endJump, JUMP_END_DELAY)
+    jumpTimer = setTimeout(endJumpToChapter, JUMP_END_DELAY)
   }
-  onScopeDispose(endJump)
+  onScopeDispose(endJumpToChapter)
 
   const getChapters = () => [...scroller.value!.querySelectorAll('[data-chapter]')]
 
   /** Updates the current chapter. Call this when the page scrolls. */
   function updateCurrentChapter() {
     // During a jump, the page scrolls past other chapters, which are ignored.
-    if (jumpTimer) return restartJumpTimer()
+    if (jumpTimer) return endJumpAfterScrolling()
     // The page can still scroll after it was closed.
     if (!scroller.value) return
     const { scrollTop, clientHeight, scrollHeight } = scroller.value
@@ -40,7 +40,7 @@ export function useCurrentChapter(scroller: Readonly<Ref<HTMLElement | null>>) {
   }
   function jumpToChapter(index: number) {
     currentIndex.value = index
-    restartJumpTimer()
+    endJumpAfterScrolling()
     getChapters()[index]?.scrollIntoView({ behavior: 'smooth' })
   }
 
@@ -48,6 +48,6 @@ export function useCurrentChapter(scroller: Readonly<Ref<HTMLElement | null>>) {
     currentChapter: computed({ get: () => currentIndex.value, set: jumpToChapter }),
     updateCurrentChapter,
     /** Call this when the user touches the page or turns the mouse wheel. */
-    endJump,
+    endJumpToChapter,
   }
 }

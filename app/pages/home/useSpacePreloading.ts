@@ -1,7 +1,7 @@
 import { onScopeDispose, watch } from 'vue'
 import { log } from '../../shell/log'
 
-/** Milliseconds for which a space must be visible before it is loaded, because the user may open it. */
+/** Milliseconds for which a space must stay visible before its data is loaded in advance. */
 const PRELOAD_DELAY = 1000
 
 /**

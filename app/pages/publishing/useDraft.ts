@@ -41,7 +41,7 @@ interface DraftOptions<Content extends object> {
   /** Returns everything that the draft contains. */
   getContent: () => Content
   /** Returns a value that changes whenever the content changes. */
-  getVersion: () => unknown
+  getContentVersion: () => unknown
   restoreContent: (draft: Partial<Content>) => unknown
 }
 
@@ -51,7 +51,7 @@ interface DraftOptions<Content extends object> {
  * discarded the text.
  */
 export function useDraft<Content extends object>(options: DraftOptions<Content>) {
-  const { key, hasContent, getContent, getVersion, restoreContent } = options
+  const { key, hasContent, getContent, getContentVersion, restoreContent } = options
   const page = usePage()!
   const askUser = useAskUser()
   const userId = storage.get<Id>('user_id') ?? ''
@@ -88,7 +88,7 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
     clearTimeout(saveTimer)
     saveTimer = setTimeout(savePendingChanges, SAVE_DELAY_MS)
   }
-  watch(getVersion, scheduleSave, { flush: 'sync' })
+  watch(getContentVersion, scheduleSave, { flush: 'sync' })
   onHide(savePendingChanges)
   onUnload(savePendingChanges)
 
@@ -98,8 +98,9 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
     findLocalFiles(savedDraft).forEach((path) => localFiles.add(path))
     const isOld = Date.now() - savedDraft.timestamp >= MAX_AGE_MS
     if (!isOld) {
-      // "Back" closes the page without an answer, so the draft is offered again the next time. The page closes after a
-      // short delay, because "back" must be finished first.
+      // If the user goes back instead of answering the question below, the page closes and the draft stays stored, so
+      // that it is offered again the next time. The page closes after a short delay, because "back" must be finished
+      // first.
       const removeBackInterceptor = interceptBack(() => {
         removeBackInterceptor()
         void closePage(page, 1)

@@ -17,7 +17,7 @@ interface PostEditorOptions<Text extends object> {
   /** Returns the text, its pictures and everything else that the draft contains. */
   getContent: () => Text
   /** Returns a value that changes whenever the content changes. Only needed if `getContent` is slow. */
-  getVersion?: () => unknown
+  getContentVersion?: () => unknown
   restoreContent: (draft: Partial<Text>) => unknown
   /** Uploads the pictures that are not uploaded yet, and returns the content of the post. */
   preparePost: () => Promise<Pick<NewPost, 'title' | 'content' | 'media'>>
@@ -28,7 +28,15 @@ interface PostEditorOptions<Text extends object> {
  * the user leaves. `EditorPage` shows the editor.
  */
 export function usePostEditor<Text extends object>(options: PostEditorOptions<Text>) {
-  const { type, draftKey, hasContent, getContent, getVersion = getContent, restoreContent, preparePost } = options
+  const {
+    type,
+    draftKey,
+    hasContent,
+    getContent,
+    getContentVersion = getContent,
+    restoreContent,
+    preparePost,
+  } = options
   const page = usePage()!
   const askUser = useAskUser()
   const settings = usePostSettings(type)
@@ -36,7 +44,7 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
     key: draftKey,
     hasContent,
     getContent: () => ({ ...getContent(), ...settings.values }),
-    getVersion: () => JSON.stringify([getVersion(), settings.values]),
+    getContentVersion: () => JSON.stringify([getContentVersion(), settings.values]),
     restoreContent(savedDraft) {
       settings.restoreSettings(savedDraft)
       showToast({ title: '草稿已恢复' })
@@ -48,8 +56,8 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
   let cancelPublishing: (() => void) | null = null
 
   /**
-   * Asks the user before publishing if they have limited who can see or comment on the post. The backend doesn't
-   * support this yet, so everybody could see it.
+   * Warns the user that everybody will see the post, and asks whether to publish it. Asks only if the user has chosen
+   * who can see the post or comment on it, because the backend doesn't support these settings yet.
    */
   async function confirmPublicPost(): Promise<boolean> {
     const { unsupportedChoices } = settings

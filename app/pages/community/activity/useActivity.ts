@@ -46,9 +46,9 @@ export const hasActiveRegistration = (activity: ActivityRecord | null): boolean 
   !!activity?.hasRegistered && ['', '已满员'].includes(getClosedReason(activity))
 
 /** Loads an activity and its first participants. Lets the user sign up or cancel. */
-export function useActivity(id: string, getBlockReason: () => string) {
+export function useActivity(id: string, getReadOnlyReason: () => string) {
   const askUser = useAskUser()
-  const operations = useOperations(getBlockReason)
+  const operations = useOperations(getReadOnlyReason)
   const activity = useRecord<ActivityRecord>(() => loadActivity(id), {
     cache: createResponseCacheByKey('community_activities', () => id),
   })
@@ -57,15 +57,15 @@ export function useActivity(id: string, getBlockReason: () => string) {
   })
 
   async function changeRegistration(shouldJoin: boolean) {
-    const operation = () => (shouldJoin ? registerForActivity(id) : unregisterFromActivity(id))
+    const sendRegistration = () => (shouldJoin ? registerForActivity(id) : unregisterFromActivity(id))
     const question = shouldJoin
-      ? { title: '确认报名', content: '确定要报名参加这个活动吗？', operation, failed: '报名失败' }
+      ? { title: '确认报名', content: '确定要报名参加这个活动吗？', operation: sendRegistration, failed: '报名失败' }
       : {
           title: '提示',
           content: '您已报名该活动，是否要取消报名？',
           confirmText: '取消报名',
           confirmColor: '#ff6b6b',
-          operation,
+          operation: sendRegistration,
           failed: '取消报名失败',
         }
     if (!(await askUser(question))) return void activity.refresh()

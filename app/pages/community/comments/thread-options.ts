@@ -10,7 +10,10 @@ export interface ThreadOptions {
   /** Number of replies to load at once. Three of them are visible at first, and each tap on "more" shows three more. */
   replyPageSize: number
   formatMoreReplies: (count: number) => string
-  /** Milliseconds before more replies appear. */
+  /**
+   * Replies that are already loaded appear this many milliseconds after a tap on "more". Meanwhile a loading state is
+   * shown.
+   */
   showMoreDelay: number
   copiedText: string
   /** Whose comments the menu offers to delete. With "all", the backend decides whether the user may do it. */

@@ -59,8 +59,8 @@ export function useCommentThread(
         const likes = Math.max(0, likeCount + (willBeLiked ? 1 : -1))
         return changeCommentOrReply(item, { isLiked: willBeLiked, likedStatus: Number(willBeLiked), likeCount: likes })
       }
-      // Perhaps only the reply was lost and the like was stored. Then another tap would remove it again, so load the
-      // current state.
+      // The backend may have stored the like although no confirmation has arrived. Another tap would then remove the
+      // like, so load the current state.
       if (item.parent) void replies.reloadReplies(item.parent)
       else void comments.refresh()
     })
@@ -69,9 +69,16 @@ export function useCommentThread(
 
   async function askAndDeleteComment({ row, parent }: ThreadItem) {
     const content = `确定要删除这条${parent && options.deletableComments === 'own' ? '回复' : '评论'}吗？`
-    const operation = () => deleteComment(row.id)
-    const texts = { failed: '删除失败，请重试', refused: '删除失败' }
-    if (!(await askUser({ title: '提示', content, theme: 'error', confirmText: '删除', operation, ...texts }))) return
+    const isDeleted = await askUser({
+      title: '提示',
+      content,
+      theme: 'error',
+      confirmText: '删除',
+      operation: () => deleteComment(row.id),
+      failed: '删除失败，请重试',
+      refused: '删除失败',
+    })
+    if (!isDeleted) return
     showToast({ title: '删除成功', icon: 'success' })
     changeCommentCount(parent ? -1 : -1 - getReplyCount(row))
     if (!parent) return comments.remove(row.id)
@@ -109,8 +116,8 @@ export function useCommentThread(
 
   /** Sends the text as a comment or a reply. Then calls `onSent`, with true for a comment. */
   function sendComment(onSent: (isTopLevel: boolean) => void = () => {}) {
-    // This check must be inside the operation. Otherwise the second tap of a double tap would find the field empty and
-    // show this toast.
+    // The check for an empty field must be inside the operation, which ignores the second tap of a double tap.
+    // Otherwise that tap would find the field already empty and show the toast "请输入评论内容".
     return operations.run('comment', async () => {
       const content = text.value.trim()
       const target = replyTarget.value

@@ -26,8 +26,8 @@ export const getReplyCount = ({ childCommentCount, replyCount }: CommentRecord):
   childCommentCount ?? replyCount ?? 0
 
 /**
- * Loads the replies to all comments of a list. They are stored by the id of the comment, because the list can be
- * replaced by a new one at any time. The number of replies is known before they are loaded.
+ * Loads the replies to all comments of a list that have any. The replies are stored by the id of their comment, because
+ * the list of comments can be replaced by a new one at any time.
  */
 export function useReplies(
   comments: PagedList<CommentRecord>,
@@ -69,8 +69,8 @@ export function useReplies(
     const isNew = ({ id }: CommentRecord) => !rowsBefore.some((row) => String(row.id) === String(id))
     replyList.rows = [...rowsBefore, ...list.filter(isNew)]
     if (total === undefined || total === getReplyCount(comment)) return
-    // Other users have added or deleted replies, so the stored number changes. This makes all replies load again,
-    // except if these are the first ones, which are up to date.
+    // Other users have added or deleted replies, so the comment gets the new number. The watcher below then loads all
+    // replies again. After a request for the first page they are already up to date, so `requestedFor` prevents it.
     if (page.pageNo === 1) replyList.requestedFor = `${sorting.value} ${total}`
     comments.change(comment.id, { childCommentCount: total })
   }
@@ -126,8 +126,8 @@ export function useReplies(
   }
 
   /**
-   * Shows all replies to a comment after the user has replied to it. They are loaded when the number of replies
-   * changes.
+   * Makes all replies to a comment visible, so that the user sees the reply that they have just written. It doesn't
+   * load them: the watcher above does that as soon as the comment has a new number of replies.
    */
   const showAllReplies = (comment: CommentRecord) =>
     void Object.assign(getReplyList(comment), { pageSize: 50, visibleCount: Infinity })

@@ -23,9 +23,9 @@ export const getAuthorId = ({ userId, creator }: AnswerRecord) => userId || crea
 const changeCount = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdded ? 1 : -1))
 
 /** Loads a question and its answers. Lets the user like them, and choose the best answer to their own question. */
-export function useDiscussion(id: string, getBlockReason: () => string) {
+export function useDiscussion(id: string, getReadOnlyReason: () => string) {
   const askUser = useAskUser()
-  const operations = useOperations(getBlockReason)
+  const operations = useOperations(getReadOnlyReason)
   const question = useRecord<QuestionRecord>(() => getQuestion(id), {
     cache: createResponseCacheByKey('community_questions', () => id),
   })
@@ -51,7 +51,7 @@ export function useDiscussion(id: string, getBlockReason: () => string) {
    * Shows the user's own question as solved or as open, so that they can see both versions of the page. The backend is
    * not informed, so the real state returns when the question is loaded again.
    */
-  function toggleSolved() {
+  function toggleSolvedDisplay() {
     const first = answers.items.value[0]
     if (bestAnswerId.value) {
       question.change({ bestAnswerId: null })
@@ -129,7 +129,7 @@ export function useDiscussion(id: string, getBlockReason: () => string) {
     bestAnswer,
     sorting,
     otherAnswers,
-    toggleSolved,
+    toggleSolvedDisplay,
     acceptAsBest,
     likeQuestion,
     likeAnswer,

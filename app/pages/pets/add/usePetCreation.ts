@@ -51,7 +51,7 @@ export function usePetCreation(
   }
 
   /** Returns a text that tells the user whether the new pet is in the chosen space. */
-  function formatSpaceMessage(isInSpace: boolean) {
+  function formatAddedToSpaceText(isInSpace: boolean) {
     const spaceName =
       spaceChoice.mode.value === 'select' ? spaceChoice.space.value?.name : spaceChoice.spaceName.value.trim()
     if (!isInSpace) return `还没有放进空间"${spaceName}"，可以在空间里添加。`
@@ -80,7 +80,7 @@ export function usePetCreation(
         return false
       }
       const pictureText = createdPet.hasPicture ? '' : PICTURE_MISSING
-      const content = `${createdPet.name}已经成功加入你的家庭！\n${formatSpaceMessage(createdPet.isInSpace)}${pictureText}`
+      const content = `${createdPet.name}已经成功加入你的家庭！\n${formatAddedToSpaceText(createdPet.isInSpace)}${pictureText}`
       void askUser({
         title: '添加成功',
         content,

@@ -43,13 +43,14 @@ export function usePetSpaceChoice(
   const templates = useRecord(() => (getCategoryId() ? listSpaceTemplates(getCategoryId()!) : null), {
     dependsOn: getCategoryId,
   })
-  // Both lists are needed in a later step. They are loaded as soon as the user has selected a category.
+  // Loads both lists as soon as the user has selected a category, because a later step needs them. Without these first
+  // calls, `useRecord` would not load the lists when the category changes.
   void spaces.refresh()
   void templates.refresh()
 
   /**
-   * Returns the row with an id if the current category has it. A single row is always selected, so that the user
-   * doesn't have to.
+   * Returns the row that the user has selected by its id, or null if the current category has no such row. If there is
+   * only one row, returns that row, so that the user doesn't have to select it.
    */
   function findSelectedRow<Row extends { id: number }>(
     { isKnown, data }: LoadedRows<Row>,
@@ -96,8 +97,9 @@ export function usePetSpaceChoice(
   })
 
   /**
-   * Returns the id of the space that was created in an earlier attempt to create this pet. Returns undefined if another
-   * pet or a device is in it by now. The pet itself may be in it, if only the backend's reply was lost.
+   * Returns the id of the space that the app has created in an earlier attempt to create this pet. Returns undefined if
+   * it now contains another pet or a device. If it contains this pet, it can still be used: the pet was then created,
+   * but the app has received no confirmation.
    */
   async function findReusableSpace(): Promise<number | undefined> {
     if (!createdSpace.value || createdSpace.value.breedId !== draft.breed!.id) return undefined

@@ -8,7 +8,7 @@ const toDayText = (date: string | undefined) => (parseTime(date) ? formatDate(da
  * Returns the fields of a pet that the form doesn't show. They must be sent with every change, because the backend
  * would clear them otherwise. Some of them only exist for cats and dogs.
  */
-export function getHiddenFields(pet: PetRecord, categoryName = ''): Partial<PetRecord> {
+export function getFieldsOutsideForm(pet: PetRecord, categoryName = ''): Partial<PetRecord> {
   const { sex, weight, isNeutered, foodBrand, creator } = pet
   const commonFields = { sex: sex || undefined, birthday: toDayText(pet.birthday), weight: Number(weight) || undefined }
   if (!/[猫狗]/.test(categoryName)) return commonFields

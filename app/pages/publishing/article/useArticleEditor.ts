@@ -22,7 +22,7 @@ export type Format = keyof typeof FORMATS
 const PARSE_OPTIONS = { preserveWhitespace: true } as const
 
 /** Returns what the page shows about an article: its topics, its length and whether it has any content. */
-function summarizeText(doc: Node) {
+function getTopicsAndLength(doc: Node) {
   const tags = new Set<string>()
   let hasPicture = false
   doc.descendants((node) => {
@@ -67,7 +67,7 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
   function updateState(hasTextChanged: boolean) {
     const { selection, doc } = editor.state
     if (hasTextChanged) {
-      Object.assign(state, summarizeText(doc), { version: state.version + 1, typedTopic: findTypedTopic(editor) })
+      Object.assign(state, getTopicsAndLength(doc), { version: state.version + 1, typedTopic: findTypedTopic(editor) })
     } else if (state.typedTopic && selection.to !== state.typedTopic.to) state.typedTopic = null
     state.pictureWidth =
       selection instanceof NodeSelection && selection.node.type.name === 'image' ? selection.node.attrs.width : ''

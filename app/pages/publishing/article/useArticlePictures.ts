@@ -45,7 +45,7 @@ export function useArticlePictures(textEditor: ReturnType<typeof useArticleEdito
       uploadLocalPictures()
     },
     /** Returns the HTML of the article with the addresses of the uploaded pictures. Rejects if an upload fails. */
-    async getPublicHtml(): Promise<string> {
+    async uploadPicturesAndGetHtml(): Promise<string> {
       const paths = textEditor.getLocalPictures()
       for (const path of paths) await uploadPicture(path)
       const replacePathWithUrl = (html: string, path: string) =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  removeCutTopics,
+  removePartlyDeletedTopics,
   replaceRange,
   getLengthWithoutTopics,
   findTypedTopic,
@@ -26,7 +26,7 @@ test.each([
   // If a topic occurs twice, the last one stays.
   ['#猫 和#猫 还有#狗', '#猫 和#猫 还有#', 10, ' 和#猫 还有'],
 ])('a user who changes "%s" to "%s" with the caret at %i gets "%s"', (before, after, caretBefore, expected) => {
-  const { text, caret } = removeCutTopics(before, after, caretBefore)
+  const { text, caret } = removePartlyDeletedTopics(before, after, caretBefore)
   expect(text).toBe(expected)
   expect(caret).toBeGreaterThanOrEqual(0)
   expect(caret).toBeLessThanOrEqual(text.length)

@@ -35,7 +35,7 @@ export function replaceRange(text: string, from: number, to: number, added: stri
   return { text: text.slice(0, from) + fittingText + text.slice(to), caret: from + fittingText.length }
 }
 
-/** Removes topics that occur again later in the text. Moves the caret with the text. */
+/** If a text contains a topic several times, keeps only the last one. Moves the caret with the text. */
 function removeDuplicateTopics(text: string, caret: number) {
   const topics = [...text.matchAll(TOPIC)]
   for (const { 0: topic, index } of topics.reverse()) {
@@ -50,7 +50,11 @@ function removeDuplicateTopics(text: string, caret: number) {
  * Completes a deletion: if the user has deleted a part of a topic, removes the rest of it too. `textAfter` is the text
  * after the deletion and `caret` the position of the caret in it.
  */
-export function removeCutTopics(textBefore: string, textAfter: string, caret: number): { text: string; caret: number } {
+export function removePartlyDeletedTopics(
+  textBefore: string,
+  textAfter: string,
+  caret: number,
+): { text: string; caret: number } {
   const deletionEnd = caret + textBefore.length - textAfter.length
   if (deletionEnd <= caret || textBefore.slice(0, caret) + textBefore.slice(deletionEnd) !== textAfter)
     return { text: textAfter, caret }
@@ -59,7 +63,7 @@ export function removeCutTopics(textBefore: string, textAfter: string, caret: nu
   for (const { 0: topic, index } of textBefore.matchAll(TOPIC)) {
     const topicEnd = index + topic.length
     const isCut = index < deletionEnd && topicEnd > caret && !(index >= caret && topicEnd <= deletionEnd)
-    // Keeps the rest of a topic if the text contains no "#" any more. Then the user has deleted the "#" itself.
+    // If the user has deleted the "#" of the only topic in the text, the word after it stays as normal text.
     if (!isCut || !textAfter.includes(topic[0])) continue
     from = Math.min(from, index)
     to = Math.max(to, topicEnd - (deletionEnd - caret))

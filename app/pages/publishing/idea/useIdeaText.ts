@@ -2,7 +2,7 @@ import { computed, nextTick, ref, type Ref } from 'vue'
 import { showToast } from '../../../shell/overlays'
 import type { TopicOption } from '../TopicSelector.vue'
 import {
-  removeCutTopics,
+  removePartlyDeletedTopics,
   replaceRange,
   getLengthWithoutTopics,
   findTypedTopic,
@@ -50,7 +50,7 @@ export function useIdeaText(field: Ref<HTMLTextAreaElement | null | undefined>) 
    * and text that is too long is not added.
    */
   function enforceLimits(textBefore: string, text: string, caret: number) {
-    if (text.length < textBefore.length) ({ text, caret } = removeCutTopics(textBefore, text, caret))
+    if (text.length < textBefore.length) ({ text, caret } = removePartlyDeletedTopics(textBefore, text, caret))
     const length = getLengthWithoutTopics(text)
     if (length > MAX_LENGTH) {
       showToast({ title: `最多只能输入${MAX_LENGTH}字（不含话题标签）`, duration: 1500 })
