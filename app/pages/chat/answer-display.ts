@@ -135,13 +135,16 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
       if (type === 'chat_complete') handleChatComplete(data)
     },
 
-    /** Ends the typing effect of complete answers, because the page is hidden. */
-    finishTypewriters(): void {
+    /** Shows the whole text of answers that have arrived complete but are still shown character by character. */
+    skipTypingEffect(): void {
       for (const key of [...typewriterTimers.keys()]) showFullAnswer(key)
     },
 
-    /** Shows unfinished answers with the text that has arrived. The rest is lost when the connection breaks. */
-    finishAllAnswers(): void {
+    /**
+     * Ends all answers that are still being written, and shows the text that has arrived. Call this when the connection
+     * breaks, because the rest of their text is lost then.
+     */
+    endInterruptedAnswers(): void {
       for (const key of [...typewriterMessages.keys()]) showFullAnswer(key)
     },
   }

@@ -47,11 +47,13 @@ export function createChatHistory(
     if (remaining.length < messages.value.length) messages.value = remaining
   }
 
-  /** Whether the backend has a message and no earlier one is missing on this phone. */
-  const isInCompleteHistory = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
-  const getCompleteHistoryEnd = () => messages.value.findLast(isInCompleteHistory)?.timestamp ?? 0
-  /** Time up to which no message is missing. Null if no message is missing at all. */
-  const completeUpTo = ref<number | null>(getCompleteHistoryEnd())
+  /**
+   * Whether the backend has stored a message. It has not stored unsent messages and the parts of interrupted answers.
+   */
+  const isStoredAtBackend = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
+  const getNewestStoredTime = () => messages.value.findLast(isStoredAtBackend)?.timestamp ?? 0
+  /** Time up to which the list contains all messages of the chat. Null if it also contains all newer ones. */
+  const completeUpTo = ref<number | null>(getNewestStoredTime())
   let latestRequest = 0
 
   async function loadPage(pageNo: number): Promise<{ pageMessages: ChatMessage[]; isLastPage: boolean }> {
@@ -84,7 +86,7 @@ export function createChatHistory(
   /** Notes that messages may be missing, because the connection was interrupted. `loadMissedMessages` adds them. */
   function markHistoryIncomplete(): void {
     latestRequest++
-    completeUpTo.value ??= getCompleteHistoryEnd()
+    completeUpTo.value ??= getNewestStoredTime()
   }
 
   /**
@@ -127,7 +129,7 @@ export function createChatHistory(
     try {
       if (completeUpTo.value !== null && !(await loadMissedMessages())) return
       const knownIds = new Set(messages.value.map(({ id }) => id))
-      let pageNo = Math.floor(messages.value.filter(isInCompleteHistory).length / PAGE_SIZE)
+      let pageNo = Math.floor(messages.value.filter(isStoredAtBackend).length / PAGE_SIZE)
       let hasFoundOlder = false
       while (hasMore.value && !hasFoundOlder) {
         const { pageMessages, isLastPage } = await loadPage(++pageNo)

@@ -26,10 +26,11 @@ const getCreationTime = ({ id, timestamp }: ChatMessage) => Number(id.split('_')
  */
 export function createMessageSender(chatId: string, myUserId: string, { addMessages }: ChatHistory) {
   /**
-   * Message id → time when the message was last sent again or reached the backend. Without a network connection, this
-   * can be long after it was written.
+   * Message id → time since which the app has been waiting for a confirmation or an answer. The wait begins again when
+   * the user sends the message again, and when the backend confirms it. Without an entry, it began when the message was
+   * written.
    */
-  const activityTimes = reactive(new Map<string, number>())
+  const waitStartTimes = reactive(new Map<string, number>())
 
   function addOwnMessage(messageType: string, content: string): ChatMessage {
     const id = createMessageId()
@@ -60,7 +61,7 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
   }
   const sendTextMessage = (message: ChatMessage) =>
     void chatWebSocketManager.sendMessage(chatId, toServerMessage(message))
-  const getLastActivityTime = (message: ChatMessage) => activityTimes.get(message.id) ?? getCreationTime(message)
+  const getWaitStartTime = (message: ChatMessage) => waitStartTimes.get(message.id) ?? getCreationTime(message)
 
   return {
     /** Sends a text message. Returns false if the user has no points left. A toast says so. */
@@ -88,7 +89,7 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
      */
     resendMessage(message: ChatMessage): void {
       if (isUnsent(message) && !isMediaMessage(message) && !checkPointsLeft()) return
-      activityTimes.set(message.id, Date.now())
+      waitStartTimes.set(message.id, Date.now())
       const cachedMessage = chatCache.getMessages(chatId).find(({ id }) => id === message.id) ?? message
       const messageToSend: ChatMessage =
         message.status === 'failed' ? { ...cachedMessage, status: 'sending' } : cachedMessage
@@ -98,8 +99,8 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
       else sendTextMessage(messageToSend)
     },
 
-    getLastActivityTime,
-    recordMessageArrival: (messageId: string): void => void activityTimes.set(messageId, Date.now()),
+    getWaitStartTime,
+    recordConfirmation: (messageId: string): void => void waitStartTimes.set(messageId, Date.now()),
 
     /**
      * Whether the chat shows a button to send the message again, because it has failed or was not confirmed in time.
@@ -108,7 +109,7 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
       if (message.status !== 'sending') return message.status === 'failed'
       return isMediaMessage(message)
         ? !sendingIds.has(message.id)
-        : now - getLastActivityTime(message) > CONFIRMATION_TIMEOUT
+        : now - getWaitStartTime(message) > CONFIRMATION_TIMEOUT
     },
   }
 }

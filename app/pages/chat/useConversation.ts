@@ -36,7 +36,7 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
   })
   const waitingReplyMessage = computed(() => {
     if (!unansweredMessage.value) return null
-    if (now.value - messageSender.getLastActivityTime(unansweredMessage.value) < ANSWER_TIMEOUT) return 'typing'
+    if (now.value - messageSender.getWaitStartTime(unansweredMessage.value) < ANSWER_TIMEOUT) return 'typing'
     // While messages may be missing, the answer could be one of them, so don't report a timeout yet.
     return history.isComplete.value ? 'timeout' : null
   })
@@ -52,7 +52,7 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
     if (!isShown) {
       // The page of another chat may already be open.
       if (chatWebSocketManager.getCurrentChat() === chatId) chatWebSocketManager.setCurrentChat(null)
-      return answerDisplay.finishTypewriters()
+      return answerDisplay.skipTypingEffect()
     }
     chatWebSocketManager.setCurrentChat(chatId)
     void history.loadMissedMessages()
@@ -64,13 +64,13 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
       if (!frame.type) return
       answerDisplay.processChatFrame(frame, isPageShown())
       if (frame.type !== 'chat_message' || frame.data.chatId !== chatId) return
-      if (frame.data.isMine) messageSender.recordMessageArrival(String(frame.data.clientMessageId))
+      if (frame.data.isMine) messageSender.recordConfirmation(String(frame.data.clientMessageId))
       else if (isPageShown()) markChatRead()
     }),
     chatWebSocketManager.onConnectionChange((isOpen) => {
       history.markHistoryIncomplete()
       if (isOpen) void history.loadMissedMessages()
-      else answerDisplay.finishAllAnswers()
+      else answerDisplay.endInterruptedAnswers()
     }),
     chatCache.onMessage(({ action, chatId: clearedChatId }) => {
       if (action === 'messagesClear' && clearedChatId === chatId) history.filterMessages(() => false)

@@ -13,31 +13,31 @@ import { hasSucceeded, type ApiResponse } from '../../services/reply'
  * Changes fields of a chat, such as `pinned`, at the backend and then on the phone. If the backend refuses, shows the
  * reason in a toast.
  */
-async function changeChat(
+async function saveChatFields(
   id: string,
   fields: Partial<ChatListItem>,
-  sendRequest: () => Promise<ApiResponse>,
+  saveAtBackend: () => Promise<ApiResponse>,
   failed: string,
 ) {
-  const isSaved = await sendOrShowError(sendRequest, { failed })
+  const isSaved = await sendOrShowError(saveAtBackend, { failed })
   if (isSaved) chatCache.updateChatItem(id, fields)
   return isSaved
 }
 
 export const pinChat = (id: string, pinned: boolean) =>
-  changeChat(id, { pinned }, () => pinConversation(id, pinned), '操作失败')
+  saveChatFields(id, { pinned }, () => pinConversation(id, pinned), '操作失败')
 
 export const muteChat = (id: string, isMuted: boolean) =>
-  changeChat(id, { isMuted }, () => muteConversation(id, isMuted), '设置失败')
+  saveChatFields(id, { isMuted }, () => muteConversation(id, isMuted), '设置失败')
 
 export const markChatRead = (id: string) =>
-  changeChat(id, { unreadCount: 0 }, () => markConversationRead(id), '操作失败')
+  saveChatFields(id, { unreadCount: 0 }, () => markConversationRead(id), '操作失败')
 
 /**
  * Returns options for a dialog of `useAskUser`. When the user confirms, the chat is deleted at the backend and then on
  * the phone.
  */
-export const getDeleteOptions = (id: string) => ({
+export const getDeleteDialogOptions = (id: string) => ({
   theme: 'error' as const,
   failed: '删除失败',
   async operation() {

@@ -39,10 +39,10 @@ export function useNewChat() {
   type Creation = [
     createConversation: () => Promise<ApiResponse<number>>,
     texts: [loading: string, failed: string],
-    getRowFields: (record: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
+    getChatListFields: (record: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
   ]
   const { run: createChat, isRunning: isCreating } = oneAtATime(
-    async (...[createConversation, [loading, failed], getRowFields]: Creation) => {
+    async (...[createConversation, [loading, failed], getChatListFields]: Creation) => {
       const id = await getDataOrShowError(createConversation, { loading, failed })
       // The cached chat list doesn't contain the new chat, so the list must be loaded again.
       if (id) chatCache.removeSyncTime()
@@ -52,7 +52,11 @@ export function useNewChat() {
         const chatRow = toChatListItem(record)
         const isEmptyChat = !record.lastMessageContent
         const newChatFields = { timestamp: Date.now(), lastTime: '刚刚' }
-        putChatFirst({ ...chatRow, ...(isEmptyChat && newChatFields), ...getRowFields(record, chatRow.groupMembers) })
+        putChatFirst({
+          ...chatRow,
+          ...(isEmptyChat && newChatFields),
+          ...getChatListFields(record, chatRow.groupMembers),
+        })
       }
       return record && { chatId: id, chatType: record.conversationType === 'GROUP' ? 'group' : 'single' }
     },

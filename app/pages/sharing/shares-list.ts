@@ -68,9 +68,9 @@ export function getRecipients({ shareeUsers = [], recipients = [] }: ShareRecord
 }
 
 /**
- * Returns the number of days that is selected when the user begins to edit a share. It is the shortest option that is
- * not shorter than the remaining time.
+ * Returns the shortest duration in days that covers the remaining time of a share. It is selected when the user begins
+ * to edit the share.
  */
-export function getDurationDays({ isPermanent, days }: ExpiryLabel): number {
+export function roundUpToDuration({ isPermanent, days }: ExpiryLabel): number {
   return (!isPermanent && SHARE_DURATIONS.find((duration) => days! <= duration.days)?.days) || PERMANENT_DAYS
 }

@@ -7,12 +7,12 @@ import { formatExpiryText } from '../../data/general/time-labels'
 import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast } from '../../shell/overlays'
 import { toSharedDevices, getExcludedDeviceIds, type SharedDevice } from './shared-devices'
-import { getDurationDays, type OwnShare } from './shares-list'
+import { roundUpToDuration, type OwnShare } from './shares-list'
 
 /** The value of `expireTime` for a share that never expires. The backend doesn't treat it as a date. */
 const NO_EXPIRY = 9999
 
-const getCurrentDays = ({ expireTime }: OwnShare) => getDurationDays(formatExpiryText(expireTime))
+const getPreselectedDays = ({ expireTime }: OwnShare) => roundUpToDuration(formatExpiryText(expireTime))
 
 /** Lets the user edit a share: for how many days it is valid, and which devices it includes. */
 export function useShareEditor(onSaved: () => unknown) {
@@ -39,7 +39,7 @@ export function useShareEditor(onSaved: () => unknown) {
     // A share without devices can't be saved. So if the space has only one device, it is selected.
     const excludedDevices = devices.value.length > 1 ? devices.value.filter(({ id }) => !sharedIds.includes(id)) : []
     excludedIds.value = new Set(excludedDevices.map(({ id }) => id))
-    days.value = getCurrentDays(shareToEdit)
+    days.value = getPreselectedDays(shareToEdit)
     isOpen.value = true
   }
 
@@ -50,7 +50,7 @@ export function useShareEditor(onSaved: () => unknown) {
       return showToast({ title: '至少需要开启一个设备', duration: 2000 })
     }
     const newExpireTime = days.value === PERMANENT_DAYS ? NO_EXPIRY : getExpiryTime(days.value!)
-    const isDurationUnchanged = days.value === getCurrentDays(openedShare)
+    const isDurationUnchanged = days.value === getPreselectedDays(openedShare)
     /**
      * Saves the share. Another phone may have changed it in the meantime, so this only replaces values that the user
      * has changed here.

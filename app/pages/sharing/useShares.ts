@@ -66,7 +66,7 @@ async function addSpaceData(records: ShareRecord[]): Promise<OwnShare[]> {
 /** Milliseconds between two checks for changes that were made on another phone. */
 const CHECK_INTERVAL = 5000
 
-const loadLists = () => Promise.all([listShares().then(requireList), listReceivedShares().then(requireList)])
+const loadShareLists = () => Promise.all([listShares().then(requireList), listReceivedShares().then(requireList)])
 
 /** Returns the spaces that the user shares with others, and the invitations that the user has received. */
 export function useShares() {
@@ -77,14 +77,14 @@ export function useShares() {
   let lastLists = ''
   const shares = useRecord<Shares>(
     async () => {
-      const [own, received] = await loadLists()
+      const [own, received] = await loadShareLists()
       lastLists = JSON.stringify([own, received])
       return { code: 0, data: { own: await addSpaceData(own), received } }
     },
     { cache: createResponseCache('shares') },
   )
   async function refreshIfChanged() {
-    const lists = await loadLists().catch(() => null)
+    const lists = await loadShareLists().catch(() => null)
     if (lists && !shares.isLoading.value && JSON.stringify(lists) !== lastLists) await shares.refresh()
   }
   useIntervalWhileShown(CHECK_INTERVAL, () => void refreshIfChanged())

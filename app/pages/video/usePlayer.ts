@@ -30,7 +30,8 @@ export function usePlayer() {
       if (video !== videoContext) return
       // Some phones only play a video after a tap, so show the play button.
       if (name === 'NotAllowedError') showPlayIcon.value = true
-      // The video failed while another one was selected. Its `error` event was ignored then.
+      // The video had already failed before it was selected. Its `error` event was ignored at that time, so show the
+      // error now.
       else if (name === 'NotSupportedError' && !hasError.value) eventHandlers.error(video)
     })
   }

@@ -32,7 +32,8 @@ export function findLinkTarget(url = ''): Target | null {
   const isForeign = !APP_ORIGINS.includes(origin)
   if (!isForeign && pathname === '/') return { page: HOME_PAGE }
   if (!isForeign && APP_PAGE_PATH.test(pathname)) return { page: pathname + search }
-  // With `allow-same-origin`, a page from the app's own host could access the app and remove its own sandbox.
+  // Only pages from other hosts get `allow-same-origin`. With it, a page from the app's own host could access the app
+  // and remove its own sandbox.
   return {
     address: href,
     isForeign,
