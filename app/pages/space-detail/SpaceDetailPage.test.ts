@@ -28,14 +28,14 @@ const createContentsReply = (...ids: string[]) => ({
 
 let lastSpaceId = 7
 /** Opens the page of a space with a new id, so that nothing is cached from other tests. */
-function open(query = '', answers: Record<string, unknown> = {}) {
+function open(query = '', replies: Record<string, unknown> = {}) {
   const id = String(++lastSpaceId)
   const testSpace = openHome([device('a'), device('b', { state: 'offline' })])
   Object.assign(testSpace.answers, {
     [SPACE]: createSpaceReply({ id }),
     [CONTENTS]: createContentsReply('a', 'b'),
     'GET /app-api/iot/scene/list': { code: 0, data: [] },
-    ...answers,
+    ...replies,
   })
   const { page } = mountPage(SpaceDetailPage, `/pagesG/pet-detail/pet-detail?${query || `spaceId=${id}`}`)
   function changeVisibility(name: 'hide' | 'show') {
