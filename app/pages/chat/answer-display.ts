@@ -38,7 +38,8 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
     if (findAnswer(requestId)) return
     // Place the answer after all messages that the backend has. Their times come from the backend's clock, which may
     // differ from the phone's.
-    const timestamp = (messages.value.findLast((message) => !isUnsent(message))?.timestamp ?? Date.now() - 1) + 1
+    const newestSentMessage = messages.value.findLast((message) => !isUnsent(message))
+    const timestamp = (newestSentMessage?.timestamp ?? Date.now() - 1) + 1
     typewriterMessages.set(requestId, '')
     addMessages([
       {

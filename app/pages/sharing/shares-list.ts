@@ -23,31 +23,32 @@ const isOwnShare = (share: OwnShare | ReceivedShare): share is OwnShare => 'petS
 
 const { REVOKED, ACCEPTED, REJECTED, PENDING } = SHARE_STATUS
 
-type FilterTest = (status: number, isExpired: boolean, isOwn: boolean) => boolean
-const filterTests = {
-  all: () => true,
-  // Owners also see their expired shares here, because they may want to know who had accepted them.
-  accepted: (status, isExpired, isOwn) => status === ACCEPTED && (isOwn || !isExpired),
-  pending: (status, isExpired) => status === PENDING && !isExpired,
-  rejected: (status) => status === REJECTED,
-  revoked: (status, isExpired) => status === REVOKED || isExpired,
-} satisfies Record<string, FilterTest>
-export type ShareFilter = keyof typeof filterTests
-
-export const shareFilters: { key: ShareFilter; label: string }[] = [
+export const shareFilters = [
   { key: 'all', label: '全部' },
   { key: 'accepted', label: '已接受' },
   { key: 'pending', label: '待接受' },
   { key: 'rejected', label: '已拒绝' },
   { key: 'revoked', label: '已失效' },
-]
+] as const
+export type ShareFilter = (typeof shareFilters)[number]['key']
 
-export const matchesFilter = (filter: ShareFilter, share: OwnShare | ReceivedShare): boolean =>
-  (filterTests[filter] as FilterTest)(
-    Number(share.shareStatus),
-    formatExpiryText(share.expireTime).isExpired,
-    isOwnShare(share),
-  )
+export function matchesFilter(filter: ShareFilter, share: OwnShare | ReceivedShare): boolean {
+  const status = Number(share.shareStatus)
+  const { isExpired } = formatExpiryText(share.expireTime)
+  switch (filter) {
+    case 'all':
+      return true
+    case 'accepted':
+      // Owners also see their expired shares here, because they may want to know who had accepted them.
+      return status === ACCEPTED && (isOwnShare(share) || !isExpired)
+    case 'pending':
+      return status === PENDING && !isExpired
+    case 'rejected':
+      return status === REJECTED
+    case 'revoked':
+      return status === REVOKED || isExpired
+  }
+}
 
 /**
  * Returns the recipients of a share with their names, each user only once. If the share is intended for certain users,

@@ -57,8 +57,8 @@ export function useShareOperations(refresh: () => unknown) {
 
     async removeInvitation(invitation: ReceivedShare) {
       const { shareId, recipientId } = invitation
-      const operation = () => deleteShare(shareId, recipientId)
-      if (await confirmAndRun({ ...deleteQuestion, operation }, '已删除该分享')) removeSpaceCard(invitation)
+      const question = { ...deleteQuestion, operation: () => deleteShare(shareId, recipientId) }
+      if (await confirmAndRun(question, '已删除该分享')) removeSpaceCard(invitation)
     },
 
     async leaveSpace(invitation: ReceivedShare) {

@@ -35,14 +35,13 @@ export function useSpaceToShare(requestedId?: string) {
    * cached while the page is open, because users must see the current devices before they share them.
    */
   const cachedBindings = new Map<SpaceRecord['id'], unknown>()
+  const getCachedBindings = <Value>() => cachedBindings.get(space.value?.id) as Value
+  const cacheBindings = (value: unknown) => cachedBindings.set(space.value?.id, value)
   const bindings = useRecord(
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
     {
       dependsOn: () => space.value?.id,
-      cache: {
-        get: <Value>() => cachedBindings.get(space.value?.id) as Value,
-        set: (value) => cachedBindings.set(space.value?.id, value),
-      },
+      cache: { get: getCachedBindings, set: cacheBindings },
       failed: '加载设备列表失败',
     },
   )

@@ -22,12 +22,11 @@ export function useLoadingProgress() {
     clearTimeout(timeoutTimer)
   }
 
-  function finishLoading(hasFailed: boolean) {
+  function showError() {
     stopTimers()
     isLoading.value = false
-    hasError.value = hasFailed
+    hasError.value = true
   }
-  const showError = () => finishLoading(true)
 
   function startLoading() {
     stopTimers()
@@ -42,8 +41,9 @@ export function useLoadingProgress() {
   }
 
   function completeLoading() {
+    stopTimers()
     progress.value = 100
-    finishLoading(false)
+    isLoading.value = hasError.value = false
   }
 
   onScopeDispose(stopTimers)
