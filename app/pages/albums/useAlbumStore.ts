@@ -67,16 +67,13 @@ export function useAlbumStore(petId: string) {
       count += getPhotoCount(album)
     }
   }
-  watch(
-    albums.items,
-    (newAlbums) => {
-      // The selected album may have been deleted, perhaps on another phone.
-      if (!selectedAlbum.value) selectedAlbumId.value = null
-      newAlbums.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(createPhotoList)
-      if (newAlbums.every((album) => isNotRequested(album))) loadNextAlbums()
-    },
-    { flush: 'sync' },
-  )
+  function addMissingPhotoLists(newAlbums: PetAlbum[]) {
+    // The selected album may have been deleted, perhaps on another phone.
+    if (!selectedAlbum.value) selectedAlbumId.value = null
+    newAlbums.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(createPhotoList)
+    if (newAlbums.every((album) => isNotRequested(album))) loadNextAlbums()
+  }
+  watch(albums.items, addMissingPhotoLists, { flush: 'sync' })
   watch(selectedAlbum, loadNextAlbums)
 
   // Other phones may have added or deleted photos in the meantime.

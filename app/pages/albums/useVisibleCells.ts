@@ -41,15 +41,17 @@ export function useVisibleCells(
   const updateAfterScroll = () => void nextFrame().then(() => grid.value && updateVisibleRows())
 
   const resizeObserver = new ResizeObserver(measureGrid)
-  onMounted(() => {
+  function startUpdating() {
     resizeObserver.observe(grid.value!)
     // Any element around the grid can be the one that scrolls.
     document.addEventListener('scroll', updateAfterScroll, { capture: true, passive: true })
-  })
-  onBeforeUnmount(() => {
+  }
+  function stopUpdating() {
     resizeObserver.disconnect()
     document.removeEventListener('scroll', updateAfterScroll, { capture: true })
-  })
+  }
+  onMounted(startUpdating)
+  onBeforeUnmount(stopUpdating)
 
   return computed(() => {
     if (!rowDistance.value) return { from: 0, to: INITIAL_CELLS, padding: '0' }

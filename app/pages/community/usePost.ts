@@ -40,11 +40,14 @@ export function usePost(
     get: () => !!post.data.value?.isFollowed,
     set: (isFollowed) => post.change({ isFollowed }),
   })
-  watch(post.data, async (loadedPost) => {
+  /** Loads whether the user follows the author, if the record of the post doesn't contain this. */
+  async function loadFollowStatus() {
+    const loadedPost = post.data.value
     if (!loadedPost?.authorId || loadedPost.isFollowed !== undefined || isOwn.value) return
     const reply = await getFollowStatus(loadedPost.authorId).catch(() => null)
     if (hasSucceeded(reply) && post.data.value?.authorId === loadedPost.authorId) isFollowed.value = !!reply.data
-  })
+  }
+  watch(post.data, loadFollowStatus)
 
   /** Adds or removes the user's like. The heart changes after the backend has accepted it. */
   const toggleLike = (toasts: { liked?: ToastOptions; unliked?: ToastOptions } = {}) =>

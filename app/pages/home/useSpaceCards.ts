@@ -20,21 +20,18 @@ export function useSpaceCards() {
   const spaces = useSpaces({ pageSize: 100, cache: createHomeCardCache() })
   const spaceList = shallowRef<SpaceRecord[]>([])
 
-  watch(
-    spaces.items,
-    async (loadedSpaces) => {
-      const cards = sortSpaces(loadedSpaces)
-      // Does nothing if no card has changed, so that the cards are not drawn again.
-      if (JSON.stringify(cards) === JSON.stringify(spaceList.value)) return
-      spaceList.value = cards
-      // Lets the visible pictures load first.
-      await nextTick()
-      for (const { spaceImag, defaultSpaceImg, spaceCartoonImag } of cards) {
-        for (const picture of [spaceImag, defaultSpaceImg, spaceCartoonImag]) cacheImage($staticUrl(picture))
-      }
-    },
-    { flush: 'sync' },
-  )
+  async function showSpaces(loadedSpaces: SpaceRecord[]) {
+    const cards = sortSpaces(loadedSpaces)
+    // Does nothing if no card has changed, so that the cards are not drawn again.
+    if (JSON.stringify(cards) === JSON.stringify(spaceList.value)) return
+    spaceList.value = cards
+    // Lets the visible pictures load first.
+    await nextTick()
+    for (const { spaceImag, defaultSpaceImg, spaceCartoonImag } of cards) {
+      for (const picture of [spaceImag, defaultSpaceImg, spaceCartoonImag]) cacheImage($staticUrl(picture))
+    }
+  }
+  watch(spaces.items, showSpaces, { flush: 'sync' })
 
   // The total also changes when another user stops sharing a space, because `useSpaces` checks that regularly.
   watch(spaces.total, (total) => spaces.isKnown.value && globalDataStore.updateData({ spaceTotalCount: total }))

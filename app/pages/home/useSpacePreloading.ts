@@ -22,13 +22,10 @@ export function useSpacePreloading(getCurrentSpaceId: () => number | undefined) 
       log('warn', 'pages/home', '空间未能提前读取:', error)
     }
   }
-  watch(
-    getCurrentSpaceId,
-    (id) => {
-      clearTimeout(timer)
-      if (id && !preloadedIds.has(id)) timer = setTimeout(preloadSpaceOnce, PRELOAD_DELAY, id)
-    },
-    { immediate: true },
-  )
+  function schedulePreloading(id: number | undefined) {
+    clearTimeout(timer)
+    if (id && !preloadedIds.has(id)) timer = setTimeout(preloadSpaceOnce, PRELOAD_DELAY, id)
+  }
+  watch(getCurrentSpaceId, schedulePreloading, { immediate: true })
   onScopeDispose(() => clearTimeout(timer))
 }

@@ -99,12 +99,17 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
     void openPublishedPost(page, { id: publishedId, type })
   }
 
-  onBackPress(() => {
+  /**
+   * Cancels the publishing, or asks whether to save the draft. Returns false if the user can leave without losing
+   * anything.
+   */
+  function preventLosingText(): boolean {
     if (isPublishing.value) cancelPublishing?.()
     else if (draft.isFinished() || !hasContent()) return false
     else showSaveDraftModal.value = true
     return true
-  })
+  }
+  onBackPress(preventLosingText)
   function goBack(): void {
     if (!draft.isFinished() && hasContent()) showSaveDraftModal.value = true
     else void closePage(page)

@@ -69,8 +69,8 @@ export function useReplies(
     const isNew = ({ id }: CommentRecord) => !rowsBefore.some((row) => String(row.id) === String(id))
     replyList.rows = [...rowsBefore, ...list.filter(isNew)]
     if (total === undefined || total === getReplyCount(comment)) return
-    // Other users have added or deleted replies, so the comment gets the new number. The watcher below then loads all
-    // replies again. After a request for the first page they are already up to date, so `requestedFor` prevents it.
+    // Other users have added or deleted replies, so the comment gets the new number. `loadChangedReplies` then loads
+    // all replies again. After a request for the first page they are already up to date, so `requestedFor` prevents it.
     if (page.pageNo === 1) replyList.requestedFor = `${sorting.value} ${total}`
     comments.change(comment.id, { childCommentCount: total })
   }
@@ -81,18 +81,13 @@ export function useReplies(
     return requestReplies(comment, { pageNo: 1, pageSize: Math.min(100, Math.max(size, rows.length)) })
   }
 
-  watch(
-    [comments.items, sorting],
-    () => {
-      for (const comment of comments.items.value)
-        if (
-          getReplyCount(comment) &&
-          getReplyList(comment).requestedFor !== `${sorting.value} ${getReplyCount(comment)}`
-        )
-          void reloadReplies(comment)
-    },
-    { immediate: true },
-  )
+  /** Loads the replies to all comments whose number of replies or whose sorting has changed since the last request. */
+  function loadChangedReplies() {
+    for (const comment of comments.items.value)
+      if (getReplyCount(comment) && getReplyList(comment).requestedFor !== `${sorting.value} ${getReplyCount(comment)}`)
+        void reloadReplies(comment)
+  }
+  watch([comments.items, sorting], loadChangedReplies, { immediate: true })
 
   const getVisibleReplies = (comment: CommentRecord) =>
     getReplyList(comment).rows.slice(0, getReplyList(comment).visibleCount)
@@ -127,7 +122,7 @@ export function useReplies(
 
   /**
    * Makes all replies to a comment visible, so that the user sees the reply that they have just written. It doesn't
-   * load them: the watcher above does that as soon as the comment has a new number of replies.
+   * load them: `loadChangedReplies` does that as soon as the comment has a new number of replies.
    */
   const showAllReplies = (comment: CommentRecord) =>
     void Object.assign(getReplyList(comment), { pageSize: 50, visibleCount: Infinity })

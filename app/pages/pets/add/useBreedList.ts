@@ -59,10 +59,12 @@ export function useBreedList(draft: PetDraft, spaceTemplateId?: number) {
     } while (hasMore && keyword.value)
     breedsByCategory.set(id, { breeds, total, isLoading: false, hasFailed })
   }
-  watch([categoryList, () => !keyword.value], ([allCategories, hasNoKeyword]) => {
-    for (const category of allCategories)
-      if (!hasNoKeyword || !breedsByCategory.get(category.id)?.breeds.length) void loadBreeds(category)
-  })
+  /** Loads the first breeds of each category. During a search, loads all breeds. */
+  function loadMissingBreeds() {
+    for (const category of categoryList.value)
+      if (keyword.value || !breedsByCategory.get(category.id)?.breeds.length) void loadBreeds(category)
+  }
+  watch([categoryList, () => !keyword.value], loadMissingBreeds)
 
   /** The categories with their breeds. During a search, only those with matching breeds. */
   const groups = computed(() => {

@@ -67,7 +67,9 @@ export function usePetSpaceChoice(
    * another category that has spaces, `mode` is changed back.
    */
   let categoryWithoutSpaces: number | undefined
-  watch(spaces.data, (loadedSpaces) => {
+  /** Selects the space whose page has opened the form. If the user has no space, lets them create one. */
+  function adaptChoiceToSpaces() {
+    const loadedSpaces = spaces.data.value
     if (!loadedSpaces) return
     if (loadedSpaces.length && categoryWithoutSpaces && categoryWithoutSpaces !== getCategoryId()) {
       mode.value = 'select'
@@ -78,7 +80,8 @@ export function usePetSpaceChoice(
     trackEventAsync('创建宠物无空间模版', getTrackingData())
     mode.value = 'create'
     categoryWithoutSpaces = getCategoryId()
-  })
+  }
+  watch(spaces.data, adaptChoiceToSpaces)
 
   watch(
     () => draft.name,

@@ -21,11 +21,12 @@ export function useBreedChoice(pet: Readonly<Ref<PetRecord | null>>, changes: Pe
   )
   // Loads all pages, because the sheet shows all breeds.
   watch(pagedBreeds.items, () => void pagedBreeds.loadMore())
-  watch(pet, (loadedPet) => {
-    if (!loadedPet) return
+  function loadOptions() {
+    if (!pet.value) return
     void categoryPage.refresh()
     if (changes.catatoryId) void pagedBreeds.refresh()
-  })
+  }
+  watch(pet, loadOptions)
 
   const categories = computed(() => (categoryPage.isKnown.value && categoryPage.data.value?.list) || [])
   const breeds = computed(() => (pagedBreeds.isKnown.value ? pagedBreeds.items.value : []))

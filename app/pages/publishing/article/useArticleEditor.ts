@@ -81,7 +81,7 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
     state.formats = formatStates.filter(([, isActive]) => isActive).map(([name]) => name)
   }
 
-  onMounted(() => {
+  function createEditor() {
     editor = new Editor({
       element: container.value!,
       extensions: EXTENSIONS,
@@ -96,7 +96,8 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
       },
       onTransaction: ({ transaction }) => updateState(transaction.docChanged),
     })
-  })
+  }
+  onMounted(createEditor)
   onBeforeUnmount(() => editor.destroy())
 
   /** Changes all nodes of a type that match. Starts with the last one, because a change moves the nodes after it. */
