@@ -51,7 +51,7 @@ const lastRun = { madeFrom: {}, ...(existsSync(listFile) && JSON.parse(readFileS
 const isFileMissing = (name) => shouldGenerate(name) && !existsSync(join(outputFolder, name))
 
 if (lastRun.all !== sourceHash || Object.keys(lastRun.madeFrom).some(isFileMissing)) {
-  // Without this file, the next run starts again if this one is interrupted.
+  // Deletes the list of the last run first. If this run is interrupted, the next one finds no list and starts again.
   rmSync(listFile, { force: true })
   const startTime = performance.now()
   // The renderer and the shared gradients influence every picture.

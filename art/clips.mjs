@@ -15,7 +15,7 @@ const PORTRAIT_SIZE = [360, 640]
  * Returns a formula for ffmpeg: an angle that turns `turns` times during the video. `t` is the time in seconds. Whole
  * turns let the video repeat without a jump.
  */
-const buildAngle = (turns) => `2*PI*t*${turns}/${SECONDS}`
+const buildRotationFormula = (turns) => `2*PI*t*${turns}/${SECONDS}`
 /**
  * Each video has a file name, width and height, a background picture and moving animals. An animal has a picture, a
  * width and formulas for its x and y. In the formulas `W` and `H` are the size of the video, `w` and `h` that of the
@@ -27,33 +27,64 @@ const clips = [
     [640, 360],
     'cover/planted-tank.jpg',
     [
-      ['pet/angelfish.png', 120, `W/2-w/2+W/3*sin(${buildAngle(1)})`, `H/2-h/2+30*sin(${buildAngle(2)})`],
-      ['pet/blue-fish.png', 80, `W/2-w/2-W/3*sin(${buildAngle(1)}+1)`, `H/3-h/2+20*cos(${buildAngle(3)})`],
+      [
+        'pet/angelfish.png',
+        120,
+        `W/2-w/2+W/3*sin(${buildRotationFormula(1)})`,
+        `H/2-h/2+30*sin(${buildRotationFormula(2)})`,
+      ],
+      [
+        'pet/blue-fish.png',
+        80,
+        `W/2-w/2-W/3*sin(${buildRotationFormula(1)}+1)`,
+        `H/3-h/2+20*cos(${buildRotationFormula(3)})`,
+      ],
     ],
   ],
   [
     'fish',
     PORTRAIT_SIZE,
     'cover/tank.jpg',
-    [['pet/pufferfish.png', 130, `W/2-w/2+W/4*sin(${buildAngle(1)})`, `H/2-h/2+60*sin(${buildAngle(2)})`]],
+    [
+      [
+        'pet/pufferfish.png',
+        130,
+        `W/2-w/2+W/4*sin(${buildRotationFormula(1)})`,
+        `H/2-h/2+60*sin(${buildRotationFormula(2)})`,
+      ],
+    ],
   ],
   [
     'cat',
     PORTRAIT_SIZE,
     'cover/cat-corner.jpg',
-    [['pet/cat.png', 190, `W/2-w/2+12*sin(${buildAngle(2)})`, `H*0.62-18*abs(sin(${buildAngle(4)}))`]],
+    [
+      [
+        'pet/cat.png',
+        190,
+        `W/2-w/2+12*sin(${buildRotationFormula(2)})`,
+        `H*0.62-18*abs(sin(${buildRotationFormula(4)}))`,
+      ],
+    ],
   ],
   [
     'hamster',
     PORTRAIT_SIZE,
     'cover/cage.jpg',
-    [['pet/hamster.png', 150, `W/2-w/2+W/4*sin(${buildAngle(1)})`, `H*0.62-14*abs(sin(${buildAngle(6)}))`]],
+    [
+      [
+        'pet/hamster.png',
+        150,
+        `W/2-w/2+W/4*sin(${buildRotationFormula(1)})`,
+        `H*0.62-14*abs(sin(${buildRotationFormula(6)}))`,
+      ],
+    ],
   ],
   [
     'sunflower',
     PORTRAIT_SIZE,
     'cover/balcony.jpg',
-    [['plant/sunflower.png', 260, `W/2-w/2+8*sin(${buildAngle(2)})`, 'H-h-40']],
+    [['plant/sunflower.png', 260, `W/2-w/2+8*sin(${buildRotationFormula(2)})`, 'H-h-40']],
   ],
 ]
 

@@ -11,7 +11,7 @@ const drawPaw = (fill: string) =>
     fill,
   )
 
-/** The young plant on the pad of the paw. */
+/** The young plant in the logo. It grows on the pad of the paw. */
 const sprout =
   stroke('M100 160V138', '#2f8c4c', 6.5) +
   shape('M100 145C84 147 73 138 71 122C87 120 98 129 100 145Z', 'url(#leaf)') +

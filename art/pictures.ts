@@ -34,12 +34,12 @@ const BRAND = '#51b459'
 const INACTIVE = '#94a3b8'
 
 /*
- * The picture sizes are made for phones with three pixels per point. A picture has 1.8 pixels for each `rpx` of its
- * size in the app's styles.
+ * The app's styles use the unit `rpx`, which is 1/750 of the screen's width. Each picture has 1.8 pixels per `rpx`, so
+ * that it is sharp on screens with up to 1350 pixels in width.
  */
 
 /** Creates a picture of an emoji on a transparent background. */
-const createCutout = (emojiName: string, size = 324) =>
+const createEmojiPicture = (emojiName: string, size = 324) =>
   createPicture(size, size, drawEmoji(emojiName, size / 2, size / 2, size))
 
 /** Creates a small picture of a device, for lists and tabs. */
@@ -186,7 +186,7 @@ const emojiFiles = Object.fromEntries(
     '🦔': 'hedgehog',
     '🦜': 'parrot',
     '🦦': 'otter',
-  }).map(([character, name]) => [`emoji/${character.codePointAt(0)!.toString(16)}.png`, createCutout(name, 240)]),
+  }).map(([character, name]) => [`emoji/${character.codePointAt(0)!.toString(16)}.png`, createEmojiPicture(name, 240)]),
 )
 
 /**
@@ -233,19 +233,19 @@ export const pictures: Record<string, Picture | Picture[]> = {
   ),
 
   // Profile page
-  'mine/sprig.png': createCutout('herb', 180),
-  'mine/heart.png': createCutout('growing-heart', 64),
-  'mine/dog.png': createCutout('dog'),
-  'mine/cat.png': createCutout('cat'),
+  'mine/sprig.png': createEmojiPicture('herb', 180),
+  'mine/heart.png': createEmojiPicture('growing-heart', 64),
+  'mine/dog.png': createEmojiPicture('dog'),
+  'mine/cat.png': createEmojiPicture('cat'),
   'mine/devices.png': createDeviceIcon(device.smartTank),
-  'mine/spaces.png': createCutout('house-with-garden', 240),
+  'mine/spaces.png': createEmojiPicture('house-with-garden', 240),
 
   // Friends page
   'friends/day.jpg': bloomingDay,
 
   // Bonus points
-  'points/gift.png': createCutout('wrapped-gift', 400),
-  'points/coin.png': createCutout('coin', 160),
+  'points/gift.png': createEmojiPicture('wrapped-gift', 400),
+  'points/coin.png': createEmojiPicture('coin', 160),
 
   // Placeholders for users, pets and spaces without a photo
   'user.png': createPersonPlaceholder(),
@@ -258,25 +258,25 @@ export const pictures: Record<string, Picture | Picture[]> = {
   ),
   'cat/1.png': createEmojiPortrait('cat-face', '#ffe3c2'),
   // Animals and plants that look over the text field of a chat
-  'chat/cat.png': createCutout('cat-face'),
-  'chat/dog.png': createCutout('dog-face'),
-  'chat/rabbit.png': createCutout('rabbit-face'),
-  'chat/hamster.png': createCutout('hamster'),
-  'chat/bird.png': createCutout('front-facing-baby-chick'),
-  'chat/fish.png': createCutout('tropical-fish'),
-  'chat/shrimp.png': createCutout('shrimp'),
-  'chat/turtle.png': createCutout('turtle'),
-  'chat/lizard.png': createCutout('lizard'),
-  'chat/plant.png': createCutout('potted-plant'),
+  'chat/cat.png': createEmojiPicture('cat-face'),
+  'chat/dog.png': createEmojiPicture('dog-face'),
+  'chat/rabbit.png': createEmojiPicture('rabbit-face'),
+  'chat/hamster.png': createEmojiPicture('hamster'),
+  'chat/bird.png': createEmojiPicture('front-facing-baby-chick'),
+  'chat/fish.png': createEmojiPicture('tropical-fish'),
+  'chat/shrimp.png': createEmojiPicture('shrimp'),
+  'chat/turtle.png': createEmojiPicture('turtle'),
+  'chat/lizard.png': createEmojiPicture('lizard'),
+  'chat/plant.png': createEmojiPicture('potted-plant'),
   'cat/1.jpg': createEmojiPortrait('cat-face', '#ffe3c2'),
   'cat/2.png': addLayers(livingRoom, drawStandingEmoji('cat', 640, 640, 250)),
   'cat/3.png': createEmojiPortrait('dog-face', '#d8ecf7'),
   'cat/4.png': createEmojiPortrait('rabbit-face', '#fbdce6'),
   'cat/5.png': createEmojiPortrait('hamster', '#fff0bf'),
   'cat/6.png': createEmojiPortrait('parrot', '#d9f2dc'),
-  'cat/bumu.png': createCutout('cat', 200),
-  'cat/buou.png': createCutout('grinning-cat-with-smiling-eyes', 200),
-  'cat/cat2.png': createCutout('black-cat', 200),
+  'cat/bumu.png': createEmojiPicture('cat', 200),
+  'cat/buou.png': createEmojiPicture('grinning-cat-with-smiling-eyes', 200),
+  'cat/cat2.png': createEmojiPicture('black-cat', 200),
 
   // Large pictures at the top of pages
   'banner/1.jpg': addLayers(
@@ -360,7 +360,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   ...Object.fromEntries(
     ['herb', 'hibiscus', 'cactus', 'seedling', 'sheaf-of-rice', 'lotus'].map((name) => [
       `plant/${name}.png`,
-      createCutout(name, 180),
+      createEmojiPicture(name, 180),
     ]),
   ),
   'plant/corner.jpg': addLayers(
@@ -373,12 +373,12 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'pet/del.png': createLineIcon('delete-bin-line', '#ef4444'),
   'pet/ld1.png': createLineIcon('sun-line', INACTIVE),
   'pet/ld2.png': createLineIcon('sun-fill', INACTIVE),
-  'pet/jrkj.png': createCutout('house', 144),
-  'pet/czgj.png': createCutout('seedling', 144),
-  'pet/hyxc.png': createCutout('framed-picture', 144),
-  'pet/ycbd.png': createCutout('open-book', 144),
-  'pet/pencil.png': createCutout('pencil', 224),
-  'pet/sparkles.png': createCutout('sparkles', 130),
+  'pet/jrkj.png': createEmojiPicture('house', 144),
+  'pet/czgj.png': createEmojiPicture('seedling', 144),
+  'pet/hyxc.png': createEmojiPicture('framed-picture', 144),
+  'pet/ycbd.png': createEmojiPicture('open-book', 144),
+  'pet/pencil.png': createEmojiPicture('pencil', 224),
+  'pet/sparkles.png': createEmojiPicture('sparkles', 130),
   'load.gif': hoppingCatFrames,
   'video/bofang.png': createPicture(
     160,
@@ -395,13 +395,13 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'icon/device.png': createLineIcon('device-line'),
   'icon/notification.png': createLineIcon('notification-3-line'),
   'icon/home.png': createLineIcon('home-5-line'),
-  'top/shop.png': createCutout('shopping-cart', 144),
-  'top/pet.png': createCutout('dog-face', 144),
-  'top/reminder.png': createCutout('alarm-clock', 144),
-  'top/plant-knowledge.png': createCutout('herb', 144),
-  'yuan/intimacy.png': createCutout('two-hearts', 144),
-  'yuan/mood.png': createCutout('smiling-face-with-smiling-eyes', 144),
-  'yuan/appetite.png': createCutout('fork-and-knife-with-plate', 144),
+  'top/shop.png': createEmojiPicture('shopping-cart', 144),
+  'top/pet.png': createEmojiPicture('dog-face', 144),
+  'top/reminder.png': createEmojiPicture('alarm-clock', 144),
+  'top/plant-knowledge.png': createEmojiPicture('herb', 144),
+  'yuan/intimacy.png': createEmojiPicture('two-hearts', 144),
+  'yuan/mood.png': createEmojiPicture('smiling-face-with-smiling-eyes', 144),
+  'yuan/appetite.png': createEmojiPicture('fork-and-knife-with-plate', 144),
 
   // Sample covers of spaces. From here on, all pictures belong to the sample content of the local backend.
   'sample/cover/tank.jpg': tank,
@@ -415,7 +415,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/cover/garden.jpg': meadow,
 
   // Sample pets and plants on a transparent background
-  ...createCutouts('pet', {
+  ...createEmojiPictures('pet', {
     cat: 'cat',
     'black-cat': 'black-cat',
     dog: 'dog',
@@ -439,7 +439,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   ...colorVariants,
   ...breedPortraits,
   ...guideCovers,
-  ...createCutouts('plant', {
+  ...createEmojiPictures('plant', {
     'money-tree': 'potted-plant',
     cactus: 'cactus',
     sunflower: 'sunflower',
@@ -626,8 +626,11 @@ export const pictures: Record<string, Picture | Picture[]> = {
 }
 
 /** Returns pictures of emoji as sample files, by path. `emojiNames` maps file names to emoji names. */
-function createCutouts(folder: string, emojiNames: Record<string, string>) {
+function createEmojiPictures(folder: string, emojiNames: Record<string, string>) {
   return Object.fromEntries(
-    Object.entries(emojiNames).map(([name, emojiName]) => [`sample/${folder}/${name}.png`, createCutout(emojiName)]),
+    Object.entries(emojiNames).map(([name, emojiName]) => [
+      `sample/${folder}/${name}.png`,
+      createEmojiPicture(emojiName),
+    ]),
   )
 }

@@ -155,7 +155,7 @@ const photosByName: Record<string, Picture> = {
 }
 
 /** Creates the icon for a type of growth record, such as "food" or "vaccine". */
-const createRecordIcon = (emojiName: string) => createPicture(160, 160, drawEmoji(emojiName, 80, 80, 160))
+const createGrowthRecordIcon = (emojiName: string) => createPicture(160, 160, drawEmoji(emojiName, 80, 80, 160))
 
 const scalesIcon = createPicture(
   160,
@@ -170,19 +170,19 @@ const scalesIcon = createPicture(
 
 const recordIcons: Record<string, Picture> = {
   weight: scalesIcon,
-  food: createRecordIcon('bowl-with-spoon'),
-  play: createRecordIcon('yarn'),
-  outdoor: createRecordIcon('deciduous-tree'),
-  rest: createRecordIcon('sleeping-face'),
-  bath: createRecordIcon('bubbles'),
-  doctor: createRecordIcon('stethoscope'),
-  vaccine: createRecordIcon('syringe'),
-  shed: createRecordIcon('snake'),
-  egg: createRecordIcon('egg'),
-  size: createRecordIcon('straight-ruler'),
-  water: createRecordIcon('droplet'),
-  leaf: createRecordIcon('seedling'),
-  moment: createRecordIcon('sparkles'),
+  food: createGrowthRecordIcon('bowl-with-spoon'),
+  play: createGrowthRecordIcon('yarn'),
+  outdoor: createGrowthRecordIcon('deciduous-tree'),
+  rest: createGrowthRecordIcon('sleeping-face'),
+  bath: createGrowthRecordIcon('bubbles'),
+  doctor: createGrowthRecordIcon('stethoscope'),
+  vaccine: createGrowthRecordIcon('syringe'),
+  shed: createGrowthRecordIcon('snake'),
+  egg: createGrowthRecordIcon('egg'),
+  size: createGrowthRecordIcon('straight-ruler'),
+  water: createGrowthRecordIcon('droplet'),
+  leaf: createGrowthRecordIcon('seedling'),
+  moment: createGrowthRecordIcon('sparkles'),
 }
 
 /** Replaces the names of sample pictures by their file paths. */

@@ -25,7 +25,9 @@ interface PetPosition {
   flip?: boolean
 }
 
-/** A sticker with the cartoon of a user's pet. The backend places the cartoon between the two pictures. */
+/**
+ * A sticker with a cartoon of the user's pet. The backend draws the cartoon on top of `back`, and `front` over both.
+ */
 interface Sticker {
   title: string
   /** A sentence that is shown next to the sticker if there is enough space. */
@@ -87,7 +89,7 @@ const drawHeart = (x: number, y: number, size: number, fill: string, attributes 
     `transform="translate(${x} ${y}) scale(${size / 80})" ${attributes}`,
   )
 
-/** Draws a front paw of the pet. It hides the lower edge of the round cartoon. */
+/** Draws a paw in front of the pet. The picture of the pet is round, and the paws cover part of its lower edge. */
 const drawFrontPaw = (x: number, y: number, degrees: number) =>
   group(
     `transform="translate(${x} ${y}) rotate(${degrees})"`,

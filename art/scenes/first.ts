@@ -11,7 +11,7 @@ import {
 } from '../draw'
 import { meadow } from './garden'
 
-/** Shown to new users who have no space yet. */
+/** Shown to new users who haven't added a space yet, which is a tank, a terrarium or a cage. */
 export const emptyHomePicture = cropPicture(
   addLayers(
     meadow,
@@ -37,7 +37,7 @@ const createWideRoom = (wallColor: string, floorColor: string, ...layers: string
     placePicture(createPicture(520, 440, ...layers), 691, -58, 598),
   )
 
-/** Shown to new users who have no pets yet. */
+/** Shown in a space without pets and devices, above the button that adds a pet. */
 export const emptyPetsPicture = createWideRoom(
   '#ffeccd',
   '#f6d3a4',
@@ -45,7 +45,7 @@ export const emptyPetsPicture = createWideRoom(
   drawStandingEmoji('cat', 370, 390, 190),
 )
 
-/** Shown to new users who have no devices yet. */
+/** Shown in a space without devices, above the button that adds one. */
 export const emptyDevicesPicture = createWideRoom(
   '#dbf0f5',
   '#b6dfe8',

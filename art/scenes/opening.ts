@@ -2,7 +2,7 @@ import { disc, drawEmoji, group, placePicture, oval, createPicture, rect, drawSh
 import { drawWordmark } from '../logo'
 
 /** Draws an emoji at twice the given position and size, because this picture was designed at half its size. */
-const drawEmojiDoubled = (
+const drawEmojiAtDoubleScale = (
   name: string,
   x: number,
   y: number,
@@ -10,29 +10,29 @@ const drawEmojiDoubled = (
   pose?: { flip?: boolean; degrees?: number },
 ) => drawEmoji(name, 2 * x, 2 * y, 2 * size, pose)
 /** Draws a shadow at twice the given position and size. */
-const drawShadowDoubled = (x: number, y: number, width: number) => drawShadow(2 * x, 2 * y, width, width / 6)
+const drawShadowAtDoubleScale = (x: number, y: number, width: number) => drawShadow(2 * x, 2 * y, width, width / 6)
 
 /** Animals, trees and flowers on a transparent background. The first page of the app shows them on hills. */
 export const hillFriends = createPicture(
   780,
   654,
-  drawEmojiDoubled('evergreen-tree', 34, 79, 62),
-  drawEmojiDoubled('deciduous-tree', 350, 39, 78),
-  drawEmojiDoubled('evergreen-tree', 302, 65, 46),
-  drawEmojiDoubled('house-with-garden', 112, 53, 84),
-  drawEmojiDoubled('tulip', 24, 175, 46, { flip: true }),
-  drawEmojiDoubled('sunflower', 364, 153, 54),
-  drawEmojiDoubled('butterfly', 214, 115, 38, { degrees: 14 }),
-  drawShadowDoubled(126, 248, 116),
-  drawEmojiDoubled('dog', 126, 179, 148, { flip: true }),
-  drawShadowDoubled(274, 254, 88),
-  drawEmojiDoubled('cat', 274, 197, 124),
-  drawShadowDoubled(200, 287, 60),
-  drawEmojiDoubled('rabbit', 200, 254, 74),
-  drawShadowDoubled(66, 309, 48),
-  drawEmojiDoubled('turtle', 66, 289, 56),
-  drawShadowDoubled(334, 313, 44),
-  drawEmojiDoubled('hedgehog', 334, 293, 52),
+  drawEmojiAtDoubleScale('evergreen-tree', 34, 79, 62),
+  drawEmojiAtDoubleScale('deciduous-tree', 350, 39, 78),
+  drawEmojiAtDoubleScale('evergreen-tree', 302, 65, 46),
+  drawEmojiAtDoubleScale('house-with-garden', 112, 53, 84),
+  drawEmojiAtDoubleScale('tulip', 24, 175, 46, { flip: true }),
+  drawEmojiAtDoubleScale('sunflower', 364, 153, 54),
+  drawEmojiAtDoubleScale('butterfly', 214, 115, 38, { degrees: 14 }),
+  drawShadowAtDoubleScale(126, 248, 116),
+  drawEmojiAtDoubleScale('dog', 126, 179, 148, { flip: true }),
+  drawShadowAtDoubleScale(274, 254, 88),
+  drawEmojiAtDoubleScale('cat', 274, 197, 124),
+  drawShadowAtDoubleScale(200, 287, 60),
+  drawEmojiAtDoubleScale('rabbit', 200, 254, 74),
+  drawShadowAtDoubleScale(66, 309, 48),
+  drawEmojiAtDoubleScale('turtle', 66, 289, 56),
+  drawShadowAtDoubleScale(334, 313, 44),
+  drawEmojiAtDoubleScale('hedgehog', 334, 293, 52),
   ...[
     [146, 318, '#fff'],
     [218, 317, '#ffe27a'],
