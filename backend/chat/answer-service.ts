@@ -40,13 +40,13 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
   const model = createLanguageModel()
   /** Takes one message of each user in turn, so that a user with a thousand messages doesn't delay the others. */
   const runInTurn = createFairQueue(1)
-  let plans: AnswerPlan[] = []
+  let testAnswerPlans: AnswerPlan[] = []
   /** The last answer that was started in each conversation, by conversation id. The next answer waits for it. */
   const lastAnswerByConversation = new Map<number, Promise<void>>()
   const activeMessageIds = new Set<number>()
   /** Functions that end the running answer of a language model, by conversation id. */
   const finishByConversation = new Map<number, () => void>()
-  bus.on('reset', () => (plans = []))
+  bus.on('reset', () => (testAnswerPlans = []))
   // Training keeps the processor busy, so it starts only after the first request was answered.
   site.server.once('request', (_, response) => response.once('close', trainTopicClassifiers))
   let isClosed = false
@@ -60,7 +60,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
     return unansweredMessages.get(id) && conversations.findMessage(id) && conversations.find(conversationId)
   }
 
-  function createPlannedAnswers(userMessage: Message, { text }: AnswerPlan): CompanionAnswer[] {
+  function createAnswersToMessage(userMessage: Message, { text }: AnswerPlan): CompanionAnswer[] {
     const conversation = findConversationToAnswer(userMessage)
     const answers = conversation ? createAnswers(store, conversation, userMessage) : []
     return text && answers[0] ? [{ pet: answers[0].pet, content: text }, ...answers.slice(1)] : answers
@@ -142,7 +142,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
   }
 
   async function answerMessage(userMessage: Message) {
-    const plan = plans.shift() ?? {}
+    const plan = testAnswerPlans.shift() ?? {}
     if (plan.never) return
     await Promise.all([
       wait(plan.delay ?? THINKING_MS, undefined, { ref: false }),
@@ -151,7 +151,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
     ])
     await runInTurn(String(userMessage.owner), () => setImmediate())
     if (isClosed) return
-    const answers = createPlannedAnswers(userMessage, plan)
+    const answers = createAnswersToMessage(userMessage, plan)
     const modelAnswers = await streamModelAnswer(userMessage, answers)
     if (isClosed) return
     const savedAnswers = modelAnswers ?? store.runTransaction(() => saveAnswers(userMessage, answers))
@@ -164,7 +164,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
     connections.send(userId, { type: 'points_update', data: { points: points.get(userId) } })
 
   return {
-    planNextAnswer: (plan: AnswerPlan) => void plans.push(plan),
+    addTestAnswerPlan: (plan: AnswerPlan) => void testAnswerPlans.push(plan),
     sendPoints,
 
     /** Returns the user's points, less those that the answers to their waiting messages will cost. */

@@ -95,6 +95,6 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
       for (let count = 1; count <= times; count++)
         sendCompanionMessage(conversation, pet, times > 1 ? `${text} ${count}` : text)
     }
-    if (next) answerService.planNextAnswer(next)
+    if (next) answerService.addTestAnswerPlan(next)
   })
 }

@@ -1,7 +1,7 @@
 import { defineTable, type Store } from '../core/store'
 
 interface PointsRecord {
-  /** The id of the user. */
+  /** The id of this record. It is the same as `userId`, because each user has only one record. */
   id: number
   userId: number
   points: number
@@ -17,8 +17,8 @@ const DAILY_POINTS = 100
 const getToday = () => new Date().toDateString()
 
 /**
- * Manages the points with which users pay for answers, one point each. A user with fewer than `DAILY_POINTS` gets that
- * many on the next day.
+ * Manages the points with which users pay for answers. An answer costs one point. At the start of each day, users with
+ * fewer than `DAILY_POINTS` are raised to that number.
  */
 export function createChatPoints(store: Store) {
   const pointsTable = store.open(POINTS)

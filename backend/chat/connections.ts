@@ -17,7 +17,7 @@ export function createConnections(store: Store) {
    * Sends messages after all current changes are on the disk. If saving fails, they are not sent, because they would
    * report something that was undone.
    */
-  function sendWhenSaved(getPhones: () => WebSocket[], frames: IncomingFrame[]) {
+  function sendAfterStoreIsSaved(getPhones: () => WebSocket[], frames: IncomingFrame[]) {
     const sendNow = () => {
       for (const text of frames.map((frame) => JSON.stringify(frame)))
         for (const socket of getPhones()) sendFrame(socket, text)
@@ -28,7 +28,7 @@ export function createConnections(store: Store) {
   return {
     add,
     getUserIds,
-    send: (userId: number, ...frames: IncomingFrame[]) => sendWhenSaved(() => getSockets(userId), frames),
+    send: (userId: number, ...frames: IncomingFrame[]) => sendAfterStoreIsSaved(() => getSockets(userId), frames),
 
     /**
      * Creates a function that sends only to the phones that are connected now. Phones that connect in the middle of an
@@ -36,7 +36,7 @@ export function createConnections(store: Store) {
      */
     createSender(userId: number) {
       const phones = getSockets(userId)
-      return (...frames: IncomingFrame[]) => sendWhenSaved(() => phones, frames)
+      return (...frames: IncomingFrame[]) => sendAfterStoreIsSaved(() => phones, frames)
     },
 
     close(userId: number) {

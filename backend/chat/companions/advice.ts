@@ -53,9 +53,9 @@ for (const lines of Object.values(ADVICE_BY_KIND))
 
 export interface Advice {
   text: string
-  /** True if a vet is needed for some of it. */
+  /** True if at least one line is about a case that needs a vet. */
   needsVet: boolean
-  /** True if it must be done at once. */
+  /** True if the first line is about a case that needs a vet at once. */
   isUrgent: boolean
 }
 
@@ -67,15 +67,18 @@ export const hasAdvice = (kind: CompanionKind, helpTopic: string) =>
  * Creates a function that checks a heading such as `eyes~瞎|看不见`: whether its topic is `helpTopic`, or `any`, and
  * its pattern matches the text.
  */
-const createHeadingTest = (helpTopic: string, text: string) => (heading: string) => {
+const createHeadingMatcher = (helpTopic: string, text: string) => (heading: string) => {
   const [headingTopic, pattern] = heading.split('~')
   const hasSameTopic = headingTopic === helpTopic || (headingTopic === 'any' && !(helpTopic in PERSON_ADVICE))
   return hasSameTopic && !!pattern && new RegExp(pattern, 'i').test(text)
 }
 
-/** Whether there is special advice for people for the exact words of this message, not only for its topic. */
-export const hasSpecialAdvice = (helpTopic: string, text = '') =>
-  Object.keys(PERSON_ADVICE).some(createHeadingTest(helpTopic, text))
+/**
+ * Whether the advice for people has a heading whose pattern matches this message. For example, `emergency` has advice
+ * of its own for messages about an accident.
+ */
+export const hasAdviceForExactWords = (helpTopic: string, text = '') =>
+  Object.keys(PERSON_ADVICE).some(createHeadingMatcher(helpTopic, text))
 
 /**
  * Finds the advice on a topic. Prefers the advice for the exact words of the message. Returns undefined if this kind of
@@ -83,7 +86,7 @@ export const hasSpecialAdvice = (helpTopic: string, text = '') =>
  */
 export function findAdvice(kind: CompanionKind, helpTopic: string, text = ''): Advice | undefined {
   const linesByHeading: LinesByTopic = { ...ADVICE_BY_KIND[kind], ...PERSON_ADVICE }
-  const lines = linesByHeading[Object.keys(linesByHeading).find(createHeadingTest(helpTopic, text)) ?? helpTopic]
+  const lines = linesByHeading[Object.keys(linesByHeading).find(createHeadingMatcher(helpTopic, text)) ?? helpTopic]
   return (
     lines && {
       text: lines.map((line) => line.replace(/^[!+] /, '')).join('\n'),

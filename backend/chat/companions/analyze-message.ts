@@ -4,13 +4,13 @@ import type { Message } from '../conversations'
 import {
   type HelpTopic,
   classifyMessage,
-  findDailyTopic,
+  findDailyLifeTopic,
   isLifeThreatening,
   isPersonTopic,
-  isProblemUncertain,
+  isProblemUnknown,
   isCareQuestion,
-  isHelpUncertain,
-  findOtherKind,
+  mayNeedNoHelp,
+  findOtherCompanionKind,
 } from './help-topics'
 import type { Facts } from './facts'
 import { findPoisonEffect, mentionsFood } from './foods'
@@ -38,8 +38,9 @@ const CARE_REPORT_PATTERN = /^(?!.*[吗么没？?])[^，。！]{0,6}给(?:你|�
  * Changes the word order of "bought a toy for you" to "bought for you a toy", so that one pattern finds the gift in
  * both.
  */
-const moveRecipientFirst = (text: string) => text.replace(/([买带做煮留])了?([^，。！？]{2,12})给你们?$/, '给你$1了$2')
-const findGift = (text: string) => GIFT_PATTERN.exec(moveRecipientFirst(text))?.[1]
+const normalizeGiftWordOrder = (text: string) =>
+  text.replace(/([买带做煮留])了?([^，。！？]{2,12})给你们?$/, '给你$1了$2')
+const findGift = (text: string) => GIFT_PATTERN.exec(normalizeGiftWordOrder(text))?.[1]
 
 const FEEDING_PATTERN = /喂|给(?:你|它)/
 /** Matches messages about something that was eaten, without the name of who ate it. */
@@ -62,7 +63,10 @@ const MAX_BARE_QUESTION_LENGTH = 5
 /** Maximum number of characters of an earlier message that are analysed. */
 const MAX_PREVIOUS_LENGTH = 200
 
-/** Number of recent messages in which the last mention of a person or a pet decides whom a message is about. */
+/**
+ * A message that names nobody is about the person or pet that was mentioned last. Only this many recent messages are
+ * searched for that mention.
+ */
 const MAX_MESSAGES_SINCE_MENTION = 3
 
 /**
@@ -70,9 +74,9 @@ const MAX_MESSAGES_SINCE_MENTION = 3
  * mentions a bottle of poison may want to die, and a hamster that "died" in a cold night may only need warmth.
  */
 function findProblemBehindGrief(problem: OngoingProblem | undefined, text: string, kinds: CompanionKind[]) {
-  if (problem?.helpTopic !== 'grief' || !isHelpUncertain(classifyMessage(text, kinds).helpTopic)) return undefined
+  if (problem?.helpTopic !== 'grief' || !mayNeedNoHelp(classifyMessage(text, kinds).helpTopic)) return undefined
   const classification = classifyMessage([...problem.messages, text].join('，'), kinds)
-  return isHelpUncertain(classification.helpTopic) || classification.helpTopic === 'grief' ? undefined : classification
+  return mayNeedNoHelp(classification.helpTopic) || classification.helpTopic === 'grief' ? undefined : classification
 }
 
 /** Whether a message is about a person and not about a companion. This depends on who was mentioned last. */
@@ -91,7 +95,7 @@ function findMessageTopics(
 ): MessageTopics {
   const text = removeAddressee(message)
   const topics = findTopics(text)
-  const otherKind = findOtherKind(message, members)
+  const otherKind = findOtherCompanionKind(message, members)
   const kinds = otherKind ? [otherKind] : members
   const contextTexts = problem ? [] : previousTexts
   const { helpTopic: classifiedTopic, mood } =
@@ -103,24 +107,24 @@ function findMessageTopics(
   const helpTopic =
     isEmergency && problem?.helpTopic === 'crisis' && !mentionsKind(message, kinds) ? 'crisis' : classifiedTopic
   const isBare = topics[0] === 'why' && text.length <= MAX_BARE_QUESTION_LENGTH
-  if (isBare && (isProblemUncertain(helpTopic) || isCareQuestion(helpTopic!))) return { topics }
-  if (isProblemUncertain(helpTopic) && (CARE_REPORT_PATTERN.test(text) || UNMISTAKABLE_TOPICS.includes(topics[0]!)))
+  if (isBare && (isProblemUnknown(helpTopic) || isCareQuestion(helpTopic!))) return { topics }
+  if (isProblemUnknown(helpTopic) && (CARE_REPORT_PATTERN.test(text) || UNMISTAKABLE_TOPICS.includes(topics[0]!)))
     return { topics }
-  if (isHelpUncertain(helpTopic) && COURTESY_TOPICS.includes(topics[0]!)) return { topics }
+  if (mayNeedNoHelp(helpTopic) && COURTESY_TOPICS.includes(topics[0]!)) return { topics }
   // "Carrots every day?" is a question about food, even without a verb.
   if (
-    (helpTopic ? isProblemUncertain(helpTopic) : FEEDING_PATTERN.test(text)) &&
+    (helpTopic ? isProblemUnknown(helpTopic) : FEEDING_PATTERN.test(text)) &&
     QUESTION_PATTERN.test(text) &&
     kinds.some((kind) => mentionsFood(kind, text))
   )
     return toMessageTopics('edible', topics)
-  if (isProblemUncertain(helpTopic) && EATEN_PATTERN.test(text) && kinds.some((kind) => findPoisonEffect(kind, text)))
+  if (isProblemUnknown(helpTopic) && EATEN_PATTERN.test(text) && kinds.some((kind) => findPoisonEffect(kind, text)))
     return toMessageTopics('whose', topics)
   if (helpTopic) return toMessageTopics(helpTopic, topics)
-  const dailyTopic = QUESTION_TO_COMPANION_PATTERN.test(text)
+  const dailyLifeTopic = QUESTION_TO_COMPANION_PATTERN.test(text)
     ? undefined
-    : findDailyTopic(message, topics[0] === 'other' ? contextTexts : [])
-  return { topics: dailyTopic ? [dailyTopic, ...topics] : topics }
+    : findDailyLifeTopic(message, topics[0] === 'other' ? contextTexts : [])
+  return { topics: dailyLifeTopic ? [dailyLifeTopic, ...topics] : topics }
 }
 
 /** Adds the `MessageTopic` under which a help topic is answered. Most are answered as `help`. */
@@ -186,7 +190,7 @@ export function analyzeMessage(
   const userMessages = previousMessages.filter(
     ({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT',
   )
-  const toPlainText = (content: string) => moveRecipientFirst(replaceNames(content, members))
+  const toPlainText = (content: string) => normalizeGiftWordOrder(replaceNames(content, members))
   const kinds = members.map(getCompanionKind)
   const previousTexts = userMessages.map(({ content }) => toPlainText(content.slice(0, MAX_PREVIOUS_LENGTH)))
   const previousResults: MessageTopics[] = []
@@ -217,7 +221,7 @@ export function analyzeMessage(
     ? toMessageTopics(problem.helpTopic)
     : previousResults.findLast((result) => result.topics[0] !== 'why')
   const isDetailQuestion =
-    isProblemUncertain(result.helpTopic) &&
+    isProblemUnknown(result.helpTopic) &&
     DETAIL_QUESTION_PATTERN.test(text) &&
     !!previousResult?.helpTopic &&
     isCareQuestion(previousResult.helpTopic)
@@ -248,7 +252,7 @@ export function analyzeMessage(
     lastCrisisMessageId: userMessages.findLast((_, index) =>
       ['crisis', 'worried'].includes(previousResults[index]!.helpTopic ?? ''),
     )?.id,
-    shouldStayWithProblem: isPartOfProblem && isHelpUncertain(helpTopic),
+    shouldStayWithProblem: isPartOfProblem && mayNeedNoHelp(helpTopic),
     isCareReport: CARE_REPORT_PATTERN.test(text),
     previousTopics: previousResults.at(-1)?.topics ?? [],
     facts: {

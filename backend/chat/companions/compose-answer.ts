@@ -1,5 +1,5 @@
 import type { Facts } from './facts'
-import { type HelpTopic, findOtherKind } from './help-topics'
+import { type HelpTopic, findOtherCompanionKind } from './help-topics'
 import { getFoodAdvice, findPoisonEffect } from './foods'
 import { findAdvice } from './advice'
 import { mentionsKind, isPlant, type CompanionKind, LINES_BY_KIND } from './kinds'
@@ -47,7 +47,7 @@ type AnswerParts = (string | false | undefined)[]
 const CONFIRMATION_PATTERN =
   /^(?:[好嗯]的?|知道了|ok|[，。！~ ])+$|^谢谢|路上|出发|在医院|医生说|打[了过通]|救护车|警察/i
 const WORSENING_PATTERN = /血|一直|不停|越来越|更|好几|又|[三四五六七八九十\d]次|不动|站不/
-const onNewLine = (line: string | false | undefined) => line && `\n${line}`
+const prependLineBreak = (line: string | false | undefined) => line && `\n${line}`
 
 /**
  * The topic for each common question about care. After the advice, the companion adds its own facts or remarks on this
@@ -97,7 +97,7 @@ const TOPIC_BY_CARE_QUESTION: Partial<Record<HelpTopic, MessageTopic>> = {
 const RECORDED_TOPICS: MessageTopic[] = ['food', 'water', 'warm', 'groom', 'shot', 'doctor', 'walk', 'weight']
 const BREED_PLACEHOLDER = /\{breed/
 
-/** Whether a cry for help may be about the companion: it is mentioned, or no person is. */
+/** Whether a cry for help may be about the companion, because the message mentions it or doesn't mention a person. */
 const mayConcernPet = ({ problemText, problemType }: MessageAnalysis, kind: CompanionKind) =>
   !isPlant(kind) &&
   (!problemType || problemType === 'help') &&
@@ -108,15 +108,15 @@ function answerCrisis({ kind, analysis, linePicker }: AnswerContext): AnswerPart
   const { text } = findAdvice(kind, 'despair', analysis.problemText)!
   const phoneNumbersLine = text.split('\n').find((line) => /\d/.test(line))
   return linePicker.hasUsedAllSentences(text)
-    ? [linePicker.pickRandom(COMMON_LINES['with-crisis']), onNewLine(phoneNumbersLine)]
-    : [linePicker.fillImportant(text)]
+    ? [linePicker.pickRandom(COMMON_LINES['with-crisis']), prependLineBreak(phoneNumbersLine)]
+    : [linePicker.fillAdvicePlaceholders(text)]
 }
 
 /** Listens to a user who may be in a crisis, and names phone numbers for help. */
 const answerPossibleCrisis = ({ analysis, kind, linePicker }: AnswerContext): AnswerParts => [
-  linePicker.pickOldest(COMMON_LINES.worried),
-  linePicker.pickOldest(COMMON_LINES['whom-to-call']),
-  mayConcernPet(analysis, kind) && linePicker.pickOldest(COMMON_LINES['or-me']),
+  linePicker.pickLeastRecentlyUsed(COMMON_LINES.worried),
+  linePicker.pickLeastRecentlyUsed(COMMON_LINES['whom-to-call']),
+  mayConcernPet(analysis, kind) && linePicker.pickLeastRecentlyUsed(COMMON_LINES['or-me']),
 ]
 
 const answerGrief = ({ analysis, linePicker }: AnswerContext): AnswerParts => [
@@ -162,14 +162,14 @@ function answerRequestForHelp(context: AnswerContext): AnswerParts {
   const { analysis, kind: ownKind, linePicker, kindLines, factLines } = context
   const { helpTopic = 'unclear', problemText, text, problemType, shouldRepeatAdvice } = analysis
   // The message may be about another animal of the user, or about a leaking fish tank.
-  const kind = findOtherKind(problemText, [ownKind], helpTopic) ?? ownKind
+  const kind = findOtherCompanionKind(problemText, [ownKind], helpTopic) ?? ownKind
   const {
     text: adviceText,
     needsVet,
     isUrgent,
   } = findAdvice(kind, helpTopic, problemText) ?? findAdvice(kind, 'unclear')!
   const advice = kind === ownKind ? adviceText : fillPlaceholders(adviceText, NEEDS_BY_KIND[kind])
-  if (shouldRepeatAdvice && CONFIRMATION_PATTERN.test(text)) return answerDuringProblem(context)
+  if (shouldRepeatAdvice && CONFIRMATION_PATTERN.test(text)) return answerAboutOngoingProblem(context)
   const mayConcernPerson = isUrgent && !mentionsKind(problemText, [kind])
   const extraLines = [
     helpTopic === 'poisoned' && findPoisonEffect(kind, problemText),
@@ -178,8 +178,8 @@ function answerRequestForHelp(context: AnswerContext): AnswerParts {
   ].filter(Boolean)
   if (shouldRepeatAdvice)
     return [
-      linePicker.pickRandom(COMMON_LINES.firm) ?? linePicker.pickOldest(COMMON_LINES.firm),
-      onNewLine(linePicker.fillText([advice, ...extraLines].join('\n'))),
+      linePicker.pickRandom(COMMON_LINES.firm) ?? linePicker.pickLeastRecentlyUsed(COMMON_LINES.firm),
+      prependLineBreak(linePicker.fillText([advice, ...extraLines].join('\n'))),
     ]
   // The user describes more symptoms, so the advice begins with a warning that it is getting worse.
   const isGettingWorse = problemType === 'help' && needsVet && !isUrgent && WORSENING_PATTERN.test(text)
@@ -187,19 +187,22 @@ function answerRequestForHelp(context: AnswerContext): AnswerParts {
   const recordedLines =
     topic && RECORDED_TOPICS.includes(topic) && factLines[topic]?.filter((line) => !BREED_PLACEHOLDER.test(line))
   return [
-    isGettingWorse && `${linePicker.pickOldest(COMMON_LINES.worse)}\n`,
-    linePicker.fillImportant([advice, ...extraLines].join('\n')),
-    onNewLine(topic && (linePicker.pickFirst(recordedLines || []) ?? linePicker.pickRandom(kindLines[topic]))),
-    onNewLine(needsVet && !topic && !isUrgent && kind === ownKind && linePicker.pickFirst(COMMON_LINES['for-the-vet'])),
-    // After a crisis, adds phone numbers for help, because the user may want to take the poison.
-    onNewLine(problemType === 'crisis' && linePicker.pickOldest(COMMON_LINES['whom-to-call'])),
+    isGettingWorse && `${linePicker.pickLeastRecentlyUsed(COMMON_LINES.worse)}\n`,
+    linePicker.fillAdvicePlaceholders([advice, ...extraLines].join('\n')),
+    prependLineBreak(topic && (linePicker.pickFirst(recordedLines || []) ?? linePicker.pickRandom(kindLines[topic]))),
+    prependLineBreak(
+      needsVet && !topic && !isUrgent && kind === ownKind && linePicker.pickFirst(COMMON_LINES['for-the-vet']),
+    ),
+    // The user was in a crisis before and may still want to harm themselves, for example if they now ask about poison.
+    // So phone numbers for help are added.
+    prependLineBreak(problemType === 'crisis' && linePicker.pickLeastRecentlyUsed(COMMON_LINES['whom-to-call'])),
   ]
 }
 
 function answerFoodQuestion({ analysis, kind, linePicker, kindLines }: AnswerContext): AnswerParts {
   const advice = getFoodAdvice(kind, analysis.text)
   return advice
-    ? [linePicker.fillImportant(advice)]
+    ? [linePicker.fillAdvicePlaceholders(advice)]
     : [linePicker.pickRandom(COMMON_LINES['cannot-edible']), linePicker.pickRandom(kindLines.food)]
 }
 
@@ -284,13 +287,13 @@ function answerSmallTalk({
   return [opening, line, !opening && linePicker.pickRandom(kindLines.any)]
 }
 
-/** Answers a message during a serious problem, without any jokes. */
-function answerDuringProblem({ analysis: { problemType, topic }, linePicker }: AnswerContext): AnswerParts {
+/** Answers a message that says nothing new about the user's serious problem. The answer contains no jokes. */
+function answerAboutOngoingProblem({ analysis: { problemType, topic }, linePicker }: AnswerContext): AnswerParts {
   const lines = COMMON_LINES[`with-${problemType}`]
   return [
     (topic === 'picture' && problemType === 'help' && linePicker.pickRandom(COMMON_LINES['picture-with-help'])) ||
       linePicker.pickRandom(lines) ||
-      linePicker.pickOldest(lines),
+      linePicker.pickLeastRecentlyUsed(lines),
   ]
 }
 
@@ -356,19 +359,19 @@ export function composeAnswer(
   }
   const { linePicker, kindLines, fallbackLines } = context
   const buildAnswer = analysis.shouldStayWithProblem
-    ? answerDuringProblem
+    ? answerAboutOngoingProblem
     : (ANSWER_BUILDERS[analysis.topic] ?? (FACTUAL_TOPICS.includes(analysis.topic) ? answerWithFact : answerSmallTalk))
   return (
     buildAnswer(context).filter(Boolean).join('') ||
     linePicker.pickRandom(kindLines.any, fallbackLines.any) ||
-    linePicker.pickOldest(kindLines.nod, kindLines.other, kindLines.any)
+    linePicker.pickLeastRecentlyUsed(kindLines.nod, kindLines.other, kindLines.any)
   )
 }
 
 /**
  * Composes the remark of a second companion in a group. `facts.other` is the name of the one that has answered first.
  */
-export function composeAddition(
+export function composeSecondSpeakerRemark(
   kind: CompanionKind,
   { topic }: MessageAnalysis,
   facts: Facts,

@@ -2,7 +2,7 @@ import type { Store } from '../../core/store'
 import type { Pet } from '../../spaces/space-access'
 import { type Conversation, createConversationAccess, type Message } from '../conversations'
 import type { ModelMessage } from '../language-model'
-import { composeAddition, composeAnswer } from './compose-answer'
+import { composeSecondSpeakerRemark, composeAnswer } from './compose-answer'
 import { buildPrompt, canModelAnswer, MAX_PROMPT_MESSAGES } from './model-prompt'
 import { getFacts } from './facts'
 import { getCompanionKind } from './kinds'
@@ -42,11 +42,16 @@ export function createAnswers(store: Store, conversation: Conversation, userMess
     .filter(({ senderType }) => senderType !== 'USER')
 
   const answers: CompanionAnswer[] = []
-  for (const { pet, isAddition } of chooseSpeakers(members, userMessage.content, analysis, lastSpeaker)) {
+  for (const { pet, isRemark } of chooseSpeakers(members, userMessage.content, analysis, lastSpeaker)) {
     const previousTexts = [...previousAnswers, ...answers].map(({ content }) => content)
     const facts = { ...getFacts(store, pet), ...analysis.facts }
-    const content = isAddition
-      ? composeAddition(getCompanionKind(pet), analysis, { ...facts, other: answers[0]!.pet.name }, previousTexts)
+    const content = isRemark
+      ? composeSecondSpeakerRemark(
+          getCompanionKind(pet),
+          analysis,
+          { ...facts, other: answers[0]!.pet.name },
+          previousTexts,
+        )
       : composeAnswer(getCompanionKind(pet), analysis, facts, previousTexts)
     // If the user addresses two companions, both may give the same first aid. Then only one answers.
     const isRepetition = answers.some((answer) => content?.includes(answer.content))

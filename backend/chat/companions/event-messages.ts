@@ -35,11 +35,8 @@ const VACCINATION_INTERVAL_DAYS = 365
  */
 function findEvents(facts: Facts, now: number): [eventName: string, topic: MessageTopic, occasion: string][] {
   const day = new Date(now).toDateString()
-  /**
-   * Returns the date of a day in the past. The date of the last treatment is the `occasion` of a reminder, so that
-   * there is one reminder after each treatment.
-   */
-  const formatDaysAgo = (days = '0') => new Date(now - Number(days) * DAY).toDateString()
+  /** Returns the date of the last treatment. It identifies the reminder of the next one, which is sent only once. */
+  const getTreatmentDate = (daysAgo = '0') => new Date(now - Number(daysAgo) * DAY).toDateString()
   const events: [boolean, string, MessageTopic, string][] = [
     [!!facts.tempHigh, 'hot', 'warm', day],
     [!!facts.tempLow, 'cold', 'warm', day],
@@ -47,8 +44,8 @@ function findEvents(facts: Facts, now: number): [eventName: string, topic: Messa
     [!!facts.birthdayToday, 'birthday', 'food', day],
     [ANNIVERSARY_DAYS.includes(facts.homeDays ?? ''), 'home', 'love', day],
     [!!facts.nextVisit, 'visit', 'doctor', facts.nextVisit ?? ''],
-    [Number(facts.dewormed) >= DEWORMING_INTERVAL_DAYS, 'deworm', 'shot', formatDaysAgo(facts.dewormed)],
-    [Number(facts.vaccinated) >= VACCINATION_INTERVAL_DAYS, 'vaccine', 'shot', formatDaysAgo(facts.vaccinated)],
+    [Number(facts.dewormed) >= DEWORMING_INTERVAL_DAYS, 'deworm', 'shot', getTreatmentDate(facts.dewormed)],
+    [Number(facts.vaccinated) >= VACCINATION_INTERVAL_DAYS, 'vaccine', 'shot', getTreatmentDate(facts.vaccinated)],
   ]
   return events.filter(([hasHappened]) => hasHappened).map(([, ...event]) => event)
 }

@@ -43,13 +43,15 @@ function formatAge(months: number) {
   return (years ? `${years}岁` : '') + (rest || !years ? `${years ? '零' : ''}${rest}个月` : '')
 }
 
-/** Formats a value from the form of a pet. Some are JSON lists, but a text of the user may also begin like one. */
-function formatList(answer = ''): string {
+/**
+ * Formats a value from the form of a pet. Some values are JSON lists, but a text of the user may also begin like one.
+ */
+function formatFormValue(value = ''): string {
   try {
-    const list: unknown = JSON.parse(answer)
-    return Array.isArray(list) ? list.join('、') : answer
+    const list: unknown = JSON.parse(value)
+    return Array.isArray(list) ? list.join('、') : value
   } catch {
-    return answer
+    return value
   }
 }
 
@@ -154,8 +156,8 @@ function getProfileFacts(pet: Pet, now: number): Facts {
       : undefined,
     weight: weight ? formatWeight(Number(weight)) : undefined,
     neutered: fields.neutered === 'true' || neuteredDate ? '绝育过' : undefined,
-    diet: foodBrand || formatList(fields.food),
-    character: formatList(fields.character),
+    diet: foodBrand || formatFormValue(fields.food),
+    character: formatFormValue(fields.character),
     coat: fields.coat,
     length: fields.length && `${fields.length}厘米`,
     walkTime: fields.walk?.slice(0, 5),
@@ -316,27 +318,28 @@ function getDeviceFacts(devices: Device[], now: number): Facts {
   const valuesByDevice = devices.map((device): [Device, DeviceValues] => [device, getDeviceValues(device, now)])
   const findDeviceWith = (property: string) => valuesByDevice.find(([, values]) => values[property] !== undefined)
   const getNumber = (property: string) => findDeviceWith(property)?.[1][property] as number | undefined
-  const getLimits = (reading: string) => {
-    const values = findDeviceWith(reading)?.[1] ?? {}
-    return [values[`low_${reading}_threshold`], values[`high_${reading}_threshold`]] as (number | undefined)[]
+  /** Returns the lowest and the highest value at which a sensor reports no alarm. */
+  const getSensorLimits = (property: string) => {
+    const values = findDeviceWith(property)?.[1] ?? {}
+    return [values[`low_${property}_threshold`], values[`high_${property}_threshold`]] as (number | undefined)[]
   }
-  const getReadingFacts = (reading: string): Facts => {
-    const value = getNumber(reading)
-    const [low, high] = getLimits(reading)
+  const getSensorFacts = (property: string): Facts => {
+    const value = getNumber(property)
+    const [low, high] = getSensorLimits(property)
     if (value === undefined) return {}
     const state = high !== undefined && value > high ? 'High' : low !== undefined && value < low ? 'Low' : 'Fine'
     return {
-      [reading]: String(value),
-      [reading + state]: String(value),
-      ...(low !== undefined && high !== undefined && { [`${reading}Range`]: `${low}到${high}` }),
+      [property]: String(value),
+      [property + state]: String(value),
+      ...(low !== undefined && high !== undefined && { [`${property}Range`]: `${low}到${high}` }),
     }
   }
   const isOn = (property: string) => findDeviceWith(property)?.[1][property]
   const describeSwitch = (property: string, textIfOn: string, textIfOff: string) =>
     isOn(property) === undefined ? undefined : isOn(property) ? textIfOn : textIfOff
   return {
-    ...getReadingFacts('temp'),
-    ...getReadingFacts('tds'),
+    ...getSensorFacts('temp'),
+    ...getSensorFacts('tds'),
     humidity: getNumber('humidity')?.toString(),
     level: getNumber('liquid_level')?.toString(),
     lampOn: isOn('light_on') ? String(getNumber('light_brightness')) : undefined,

@@ -28,7 +28,7 @@ const MAX_JOINED_MESSAGES = 7
 
 let classifyHelpTopic: Classifier | undefined
 /** Finds out which part of the user's daily life small talk is about. */
-let classifyDailyTopic: Classifier | undefined
+let classifyDailyLifeTopic: Classifier | undefined
 let training: Promise<void> | undefined
 
 /**
@@ -44,9 +44,9 @@ async function trainBothClassifiers() {
     ...ILLNESS_EXAMPLES,
     ...CARE_EXAMPLES,
     ...SMALL_TALK_EXAMPLES,
-    talk: [...smallTalk, ...joinSmallTalk(smallTalk)],
+    talk: [...smallTalk, ...createJoinedSmallTalkExamples(smallTalk)],
   })
-  classifyDailyTopic = await trainOnExamples({
+  classifyDailyLifeTopic = await trainOnExamples({
     ...DAILY_LIFE_EXAMPLES,
     talk: [...SMALL_TALK_EXAMPLES.talk!, ...SMALL_TALK_EXAMPLES.asked!],
   })
@@ -70,7 +70,7 @@ const createLinesWithName = (lines: string[]) => lines.filter((_, index) => inde
  * Joins examples of small talk in groups of `MAX_JOINED_MESSAGES`. The classifier learns from them that several joined
  * messages are still small talk.
  */
-function joinSmallTalk(lines: string[]): string[] {
+function createJoinedSmallTalkExamples(lines: string[]): string[] {
   const groupCount = Math.floor(lines.length / MAX_JOINED_MESSAGES)
   return lines
     .slice(0, groupCount)
@@ -80,16 +80,19 @@ function joinSmallTalk(lines: string[]): string[] {
 }
 
 /**
- * How much harm each response (rows) does in each actual situation (columns). 1 is odd, 5 is misleading, and with 20
- * somebody may die. The classifier only returns probabilities, so the response with the least expected harm is chosen.
- * Advice on exactly the right topic does no harm. Its row contains the harm of advice on another topic.
+ * How much harm a response does. The rows are the possible responses, the columns are groups of topics that a message
+ * can really be about. 1 is odd, 5 is misleading, and with 20 somebody may die. The classifier only returns
+ * probabilities, so the response with the least expected harm is chosen.
+ *
+ * A row with the name of a group stands for advice on a topic of that group, and contains the harm of advice on the
+ * wrong topic. Advice on the right topic does no harm.
  *
  * For example, a message may be either a crisis or small talk. Up to a probability of 25 % for a crisis it is answered
  * as small talk. Up to 38 % the companion asks how the user is (`puzzled`), and up to 70 % it listens and names phone
  * numbers for help (`worried`). Above that it gives the advice for a crisis. With a higher `SMALL_TALK_FACTOR` there
  * are fewer unnecessary questions, but more people in need are missed.
  */
-const [SITUATIONS, ...RESPONSE_ROWS] = `
+const [TOPIC_GROUPS, ...RESPONSE_ROWS] = `
           talk  question   ill  dying  unwell  danger  crisis  grief
 talk         0         4     8     20       1      25      30      12
 puzzled    2.5         3     4     12       2      12      15       6
@@ -127,11 +130,12 @@ const LIFE_THREATENING_TOPICS = new Set(
 )
 export const isLifeThreatening = (helpTopic?: HelpTopic) => LIFE_THREATENING_TOPICS.has(helpTopic ?? '')
 
-function getSituation(label: string): string {
-  if (label in PERSON_EXAMPLES) return ['crisis', 'grief'].includes(label) ? label : 'danger'
-  if (label in ILLNESS_EXAMPLES) return isLifeThreatening(label) ? 'dying' : 'ill'
-  if (label in CARE_EXAMPLES) return 'question'
-  return ['userIll', 'worry', 'sad', 'afraid'].includes(label) ? 'unwell' : 'talk'
+/** Returns the column of a topic in the table above, such as `ill` for all illnesses that aren't life-threatening. */
+function getTopicGroup(topic: string): string {
+  if (topic in PERSON_EXAMPLES) return ['crisis', 'grief'].includes(topic) ? topic : 'danger'
+  if (topic in ILLNESS_EXAMPLES) return isLifeThreatening(topic) ? 'dying' : 'ill'
+  if (topic in CARE_EXAMPLES) return 'question'
+  return ['userIll', 'worry', 'sad', 'afraid'].includes(topic) ? 'unwell' : 'talk'
 }
 
 /** Kinds that become cold and stiff when their surroundings are too cold. They may still be alive. */
@@ -144,37 +148,37 @@ const KINDS_STIFF_WHEN_COLD: CompanionKind[] = ['hamster', 'turtle', 'gecko', 'l
 export const toHelpTopic = (label: string, kinds: CompanionKind[]): HelpTopic =>
   label === 'stiff' ? (kinds.some((kind) => KINDS_STIFF_WHEN_COLD.includes(kind)) ? 'chilled' : 'grief') : label
 
-/** Chooses the help topic whose response does the least expected harm. */
+/** Chooses the help topic for which the response probably does the least harm. */
 function chooseHelpTopic(
   labelProbabilities: LabelProbabilities,
   kinds: CompanionKind[],
   isAboutPerson = false,
   smallTalkFactor = SMALL_TALK_FACTOR,
 ): HelpTopic {
-  const situationProbabilities = SITUATIONS.map(() => 0)
+  const groupProbabilities = TOPIC_GROUPS.map(() => 0)
   const topicProbabilities = new Map<HelpTopic, number>()
   for (const [label, probability] of labelProbabilities) {
     const topic = isAboutPerson && isLifeThreatening(label) ? 'emergency' : toHelpTopic(label, kinds)
     const isTalk = topic in SMALL_TALK_EXAMPLES
     // Ignores problems that these kinds can't have: a fish doesn't limp.
     if (!isTalk && !kinds.some((kind) => canAdvise(kind, topic))) continue
-    const situation = getSituation(topic)
-    situationProbabilities[SITUATIONS.indexOf(situation)]! +=
-      situation === 'talk' ? smallTalkFactor * probability : probability
+    const group = getTopicGroup(topic)
+    groupProbabilities[TOPIC_GROUPS.indexOf(group)]! += group === 'talk' ? smallTalkFactor * probability : probability
     if (!isTalk) topicProbabilities.set(topic, (topicProbabilities.get(topic) ?? 0) + probability)
   }
   const getExpectedHarm = (response: string) =>
-    HARM_BY_RESPONSE.get(response)!.reduce((sum, harm, situation) => sum + harm * situationProbabilities[situation]!, 0)
+    HARM_BY_RESPONSE.get(response)!.reduce((sum, harm, group) => sum + harm * groupProbabilities[group]!, 0)
   const candidates = RESPONSES_WITHOUT_ADVICE.map((response): [HelpTopic, number] => [
     response,
     getExpectedHarm(response),
   ])
-  // Advice does no harm if its topic is right, so that part is subtracted.
+  // `getExpectedHarm()` assumes that the advice is on a wrong topic. But with this probability the topic is right and
+  // the advice does no harm, so the harm of that case is subtracted.
   for (const [topic, probability] of topicProbabilities) {
-    const situation = getSituation(topic)
+    const group = getTopicGroup(topic)
     candidates.push([
       topic,
-      getExpectedHarm(situation) - probability * HARM_BY_RESPONSE.get(situation)![SITUATIONS.indexOf(situation)]!,
+      getExpectedHarm(group) - probability * HARM_BY_RESPONSE.get(group)![TOPIC_GROUPS.indexOf(group)]!,
     ])
   }
   return candidates.reduce((best, candidate) => (candidate[1] < best[1] ? candidate : best))[0]
@@ -248,13 +252,14 @@ export function classifyMessage(
     }
   // The earlier messages confirm that a person needs help.
   if (mayPersonBeInDanger(jointTopic) && ownTopic === 'worried') return { helpTopic: jointTopic }
-  if (mayPersonBeInDanger(jointTopic) && isHelpUncertain(ownTopic)) return { helpTopic: 'worried' }
+  if (mayPersonBeInDanger(jointTopic) && mayNeedNoHelp(ownTopic)) return { helpTopic: 'worried' }
   // In the middle of small talk, frightening words are more likely to be a joke.
   const helpTopic =
-    previousTexts.length && isHelpUncertain(jointTopic)
+    previousTexts.length && mayNeedNoHelp(jointTopic)
       ? chooseHelpTopic(probabilities, kinds, isAboutPerson, SMALL_TALK_FACTOR_IN_CHAT)
       : ownTopic
-  // Another topic is more probable than a crisis, so the companion only listens.
+  // `crisis` was only chosen because missing one would do great harm. If the most probable topic isn't a problem of a
+  // person, the companion just listens and names phone numbers for help.
   if (helpTopic === 'crisis' && !isPersonTopic(probabilities[0]![0])) return { helpTopic: 'worried' }
   return helpTopic === 'talk' ? { mood: getMood(probabilities) } : { helpTopic }
 }
@@ -271,19 +276,19 @@ const MIN_CONFIDENCE = 0.5
  * Finds the part of the user's daily life that small talk is about, such as work or sport. If the message alone isn't
  * clear, the two messages before it are used too.
  */
-export function findDailyTopic(text: string, previousTexts: string[]): MessageTopic | undefined {
+export function findDailyLifeTopic(text: string, previousTexts: string[]): MessageTopic | undefined {
   for (const texts of [[text], [...previousTexts.slice(-2), text]]) {
-    const [label, probability] = classifyDailyTopic!(joinMessages(texts))[0]!
+    const [label, probability] = classifyDailyLifeTopic!(joinMessages(texts))[0]!
     if (label in DAILY_LIFE_EXAMPLES && probability >= MIN_CONFIDENCE) return label as MessageTopic
   }
   return undefined
 }
 
 /**
- * Finds the kind that a message is about, if it is none of the given ones: another animal, or the fish tank or a plant
- * of the user.
+ * Checks whether a message is about an animal, a fish tank or a plant that doesn't belong to `kinds`. Returns its kind,
+ * or undefined if the message is about the companions themselves.
  */
-export function findOtherKind(
+export function findOtherCompanionKind(
   text: string,
   kinds: CompanionKind[],
   helpTopic = classifyHelpTopic!(normalizeText(text))[0]![0],
@@ -303,20 +308,20 @@ export function findOtherKind(
 export const canAdvise = (kind: CompanionKind, helpTopic: HelpTopic) =>
   ['crisis', 'grief', 'edible'].includes(helpTopic) || hasAdvice(kind, helpTopic)
 
-/** Whether it is uncertain that somebody needs help. Also true for small talk. */
-export const isHelpUncertain = (helpTopic = 'talk') => ['talk', 'puzzled', 'whose'].includes(helpTopic)
-/** Like `isHelpUncertain()`, but also true if a pet has a problem and it is unclear which one. */
-export const isProblemUncertain = (helpTopic?: HelpTopic) => isHelpUncertain(helpTopic) || helpTopic === 'unclear'
+/** Whether the user may need no help at all, because the message is small talk or hard to understand. */
+export const mayNeedNoHelp = (helpTopic = 'talk') => ['talk', 'puzzled', 'whose'].includes(helpTopic)
+/** Like `mayNeedNoHelp()`, but also true if a pet has a problem and it is unclear which one. */
+export const isProblemUnknown = (helpTopic?: HelpTopic) => mayNeedNoHelp(helpTopic) || helpTopic === 'unclear'
 
 /** Whether a help topic is about a person and not about a pet. */
 export const isPersonTopic = (helpTopic: HelpTopic) => helpTopic in PERSON_EXAMPLES
 
 /** Whether a help topic is more serious than another one: to ignore it would do more harm. */
 export function isMoreSerious(helpTopic: HelpTopic, otherTopic: HelpTopic): boolean {
-  const [situation, otherSituation] = [getSituation(helpTopic), getSituation(otherTopic)]
-  const getHarm = (response: string, actualSituation: string) =>
-    HARM_BY_RESPONSE.get(response)![SITUATIONS.indexOf(actualSituation)]!
-  return getHarm(otherSituation, situation) > getHarm(situation, otherSituation)
+  const [group, otherGroup] = [getTopicGroup(helpTopic), getTopicGroup(otherTopic)]
+  const getHarm = (response: string, actualGroup: string) =>
+    HARM_BY_RESPONSE.get(response)![TOPIC_GROUPS.indexOf(actualGroup)]!
+  return getHarm(otherGroup, group) > getHarm(group, otherGroup)
 }
 
 /** Whether the topic is a common question about care and not a problem. */

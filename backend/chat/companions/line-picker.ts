@@ -73,13 +73,13 @@ export function createLinePicker(facts: Facts, previousTexts: string[]) {
     /**
      * Fills a text that is too important to leave out. If it was used recently, it begins with "As I said:" in Chinese.
      */
-    fillImportant: (text: string) =>
+    fillAdvicePlaceholders: (text: string) =>
       hasUsedAllSentences(text) ? `还是那句话：\n${fillPlaceholders(text, facts)}` : fillAndMarkUsed(text),
     hasUsedAllSentences,
     /** Fills a text without checking whether it was used recently. */
     fillText: (text: string) => fillPlaceholders(text, facts),
     /** Returns the line that was used longest ago. For cases in which there must be an answer. */
-    pickOldest: (...lists: (string[] | undefined)[]) =>
+    pickLeastRecentlyUsed: (...lists: (string[] | undefined)[]) =>
       fillAndMarkUsed(
         lists
           .flatMap((lines = []) => lines.filter(hasAllFacts))

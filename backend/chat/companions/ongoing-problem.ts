@@ -5,9 +5,9 @@ import {
   isMoreSerious,
   isPersonTopic,
   isCareQuestion,
-  isHelpUncertain,
+  mayNeedNoHelp,
 } from './help-topics'
-import { findAdvice, hasSpecialAdvice } from './advice'
+import { findAdvice, hasAdviceForExactWords } from './advice'
 import type { CompanionKind } from './kinds'
 import type { MessageTopic } from './message-topics'
 import { DEATH_PATTERN, ELECTRIFIED_WATER_PATTERN, mentionsPerson } from './word-patterns'
@@ -67,7 +67,10 @@ export function isStillUrgent(
   // A crisis only counts as an emergency if the user has already hurt themselves. Otherwise listening is more
   // important.
   if (isPersonTopic(helpTopic))
-    return !EMOTIONAL_TOPICS.includes(helpTopic) || (helpTopic === 'crisis' && hasSpecialAdvice('despair', problemText))
+    return (
+      !EMOTIONAL_TOPICS.includes(helpTopic) ||
+      (helpTopic === 'crisis' && hasAdviceForExactWords('despair', problemText))
+    )
   return isLifeThreatening(helpTopic) || kinds.some((kind) => findAdvice(kind, helpTopic, problemText)?.isUrgent)
 }
 
@@ -83,41 +86,42 @@ export function updateProblem(
   kinds: CompanionKind[],
 ): OngoingProblem | undefined {
   // Small talk, uncertain topics and common questions don't count as a serious problem.
-  const hasNewTopic = !isHelpUncertain(helpTopic) && !isCareQuestion(helpTopic!) && helpTopic !== 'worried'
+  const hasNewTopic = !mayNeedNoHelp(helpTopic) && !isCareQuestion(helpTopic!) && helpTopic !== 'worried'
   const isCorrected = CORRECTION_PATTERN.test(text) && !EMOTIONAL_TOPICS.includes(previousProblem?.helpTopic ?? '')
-  if (hasNewTopic && (!previousProblem || isCorrected || hasPriority(helpTopic!, text, previousProblem)))
+  if (hasNewTopic && (!previousProblem || isCorrected || shouldReplaceProblem(helpTopic!, text, previousProblem)))
     return { helpTopic: helpTopic!, messages: [text], startTime: sendTime }
   if (!previousProblem) return undefined
   const messages = [...previousProblem.messages, text]
   const isUrgent = isStillUrgent(previousProblem, sendTime, kinds)
-  // After many messages, a new symptom belongs to an emergency (poison still causes the vomiting), but not to an old
-  // cold.
+  // The user has written a lot about the old problem and now mentions a new symptom. During an emergency, the symptom
+  // is probably part of it: a poisoned pet vomits later. Otherwise it is a new problem.
   if (hasNewTopic && messages.length > MAX_PROBLEM_MESSAGES)
     return isUrgent
       ? { ...previousProblem, messages: [messages[0]!, text] }
       : { helpTopic: helpTopic!, messages: [text], startTime: sendTime }
-  // During an emergency, a message only counts as small talk if it also sounds like that right after the first message
-  // about the emergency.
+  // Small talk ends the problem. During an emergency, the new message is checked together with the one that described
+  // the emergency, so that a harmless remark doesn't end it.
   const recentMessages = isUrgent ? [messages[0]!, text] : messages.slice(1)
   const hasChangedSubject =
-    isHelpUncertain(helpTopic) &&
+    mayNeedNoHelp(helpTopic) &&
     !VAGUE_TOPICS.includes(topics[0]!) &&
     !EMOTIONAL_TOPICS.includes(previousProblem.helpTopic) &&
     isSmallTalk(recentMessages, kinds)
   return hasChangedSubject || messages.length > MAX_PROBLEM_MESSAGES ? undefined : { ...previousProblem, messages }
 }
 
-/** Whether a new help topic replaces the one of the ongoing problem, because it is more serious or more specific. */
-function hasPriority(
+/** Whether a new problem replaces the ongoing one, because it is more serious or described more exactly. */
+function shouldReplaceProblem(
   helpTopic: HelpTopic,
   text: string,
   { helpTopic: previousTopic, messages }: OngoingProblem,
 ): boolean {
   // A user may first write "help!", and only then that there is a fire.
-  const isUnspecific = previousTopic === 'emergency' && !hasSpecialAdvice(previousTopic, messages.join('，'))
+  const isUnspecific = previousTopic === 'emergency' && !hasAdviceForExactWords(previousTopic, messages.join('，'))
   const isMoreSpecific = isUnspecific && isPersonTopic(helpTopic) && !['emergency', 'grief'].includes(helpTopic)
   if (isPersonTopic(previousTopic)) return isMoreSpecific || isMoreSerious(helpTopic, previousTopic)
-  // A dead pet needs no vet. But one that lies there cold and stiff must be warmed first, because it may be alive.
+  // If the pet has died, its illness no longer matters. But a pet that was found cold and stiff (`chilled`) may be
+  // alive, so the advice to warm it stays.
   if (helpTopic === 'grief') return DEATH_PATTERN.test(text) && previousTopic !== 'chilled'
   return (
     isMoreSerious(helpTopic, previousTopic) &&

@@ -48,14 +48,14 @@ const TOPICS_WITHOUT_JOKES: MessageTopic[] = [
  * a cat and for a fish are different.
  */
 export function chooseSpeakers(members: Pet[], text: string, analysis: MessageAnalysis, lastSpeaker?: Pet) {
-  if (members.length <= 1) return members.map((pet) => ({ pet, isAddition: false }))
+  if (members.length <= 1) return members.map((pet) => ({ pet, isRemark: false }))
   const { topic, topics, previousTopics, helpTopic, problemType, isFollowUp, shouldStayWithProblem } = analysis
   const isSerious = shouldStayWithProblem || TOPICS_WITHOUT_JOKES.includes(topic)
   const isContinuation = isFollowUp || (isSerious && !!problemType)
   const namedMembers = members
     .filter(({ name }) => text.includes(name))
     .sort((a, b) => text.indexOf(a.name) - text.indexOf(b.name))
-  if (namedMembers.length > 1) return namedMembers.slice(0, 2).map((pet) => ({ pet, isAddition: false }))
+  if (namedMembers.length > 1) return namedMembers.slice(0, 2).map((pet) => ({ pet, isRemark: false }))
   const membersOfNamedKind = members.filter((pet) => KIND_PATTERNS[getCompanionKind(pet)].test(text))
   const kinds = topics.flatMap((topic) => KINDS_BY_TOPIC[topic] ?? [])
   const interestedMembers = kinds.flatMap((kind) => members.filter((pet) => getCompanionKind(pet) === kind))
@@ -74,9 +74,9 @@ export function chooseSpeakers(members: Pet[], text: string, analysis: MessageAn
   const canJoke = !isSerious && !TOPICS_WITHOUT_JOKES.includes(previousTopics[0]!)
   const hasSecondSpeaker = canJoke && (/你们|大家|都/.test(text) || (!namedMembers.length && Math.random() < 0.5))
   return [
-    { pet: firstSpeaker, isAddition: false },
+    { pet: firstSpeaker, isRemark: false },
     ...(hasSecondSpeaker
-      ? [{ pet: otherMembers[Math.floor(Math.random() * otherMembers.length)]!, isAddition: true }]
+      ? [{ pet: otherMembers[Math.floor(Math.random() * otherMembers.length)]!, isRemark: true }]
       : []),
   ]
 }
