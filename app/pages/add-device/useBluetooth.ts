@@ -9,7 +9,7 @@ import {
 } from '../../shell/provisioning'
 import { checkAndroidPermission, openAppSettings } from '../../shell/permissions'
 import { systemInfo } from '../../shell/system'
-import type { CallbackScope } from './callback-scope'
+import type { CancellationScope } from './cancellation-scope'
 
 const PERMISSIONS = [
   'android.permission.BLUETOOTH_SCAN',
@@ -27,7 +27,7 @@ const CHECK_INTERVAL_MS = 1000
 const MAX_CHECKS = 10
 
 /** Checks permissions and Bluetooth before the search for devices, and tells the user what is missing. */
-export function useBluetooth(plugin: ProvisionPlugin | null, pageScope: CallbackScope, startScan: () => void) {
+export function useBluetooth(plugin: ProvisionPlugin | null, pageScope: CancellationScope, startScan: () => void) {
   const askUser = useAskUser()
   const isAndroid = systemInfo().platform === 'android'
   const isBluetoothAuthorized = ref(false)

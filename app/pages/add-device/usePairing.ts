@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import type { DeviceBindData } from '../../data/devices/new-device'
 import type { ScannedDevice, WifiNetwork } from '../../shell/provisioning'
-import type { CallbackScope } from './callback-scope'
+import type { CancellationScope } from './cancellation-scope'
 
 /** The stages of adding a device, from the search to the result. Each has its own view. */
 export type Stage = 'search' | 'connecting' | 'networks' | 'provisioning' | 'retry' | 'failed' | 'done'
@@ -30,7 +30,7 @@ const createInitialState = () => ({
 /**
  * State of the device that is being added. It is reset when the user selects another device or returns to the search.
  */
-export function usePairing(pageScope: CallbackScope) {
+export function usePairing(pageScope: CancellationScope) {
   const state = shallowReactive(createInitialState())
   let scope = pageScope.createChild()
 

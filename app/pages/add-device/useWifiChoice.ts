@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { loadWifiCredentials, type WifiCredentials } from '../../data/devices/new-device'
 import { showToast, useAskUser } from '../../shell/overlays'
 import type { WifiNetwork } from '../../shell/provisioning'
-import { LIST_DELAY_MS, type Connection } from './useConnection'
+import { LIST_DELAY_MS, type BluetoothConnection } from './useBluetoothConnection'
 import type { Pairing } from './usePairing'
 
 export const MIN_PASSWORD_LENGTH = 8
@@ -13,7 +13,7 @@ const OFFER_DELAY_MS = 300
  * Lets the user select a Wi-Fi network for the device and enter its password. First offers the network that the user's
  * last new device joined.
  */
-export function useWifiChoice(pairing: Pairing, connection: Connection, startProvision: () => void) {
+export function useWifiChoice(pairing: Pairing, connection: BluetoothConnection, startProvision: () => void) {
   const { state } = pairing
   const lastNetwork = shallowRef<WifiCredentials>({ ssid: '', password: '' })
 

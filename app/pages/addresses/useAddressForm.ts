@@ -104,20 +104,20 @@ export function useAddressForm() {
   const setRegion = ({ areaId, names }: Region) => Object.assign(values, { areaId, region: names.join(' ') })
 
   /** Text of the field for the user's own tag, or null while that field is hidden. */
-  const customText = ref<string | null>(null)
+  const typedTag = ref<string | null>(null)
   const isCustom = computed(() => !!values.tag && !addressTags.includes(values.tag))
   const tags = {
     all: addressTags,
     isCustom,
-    customText,
+    typedTag,
     select(tag: string) {
       values.tag = tag
-      customText.value = null
+      typedTag.value = null
     },
-    showCustomInput: () => void (customText.value = isCustom.value ? values.tag : ''),
-    applyCustomText: () => void (values.tag = customText.value?.trim() || values.tag),
-    confirmCustomText() {
-      const text = customText.value?.trim()
+    showCustomInput: () => void (typedTag.value = isCustom.value ? values.tag : ''),
+    saveTypedTag: () => void (values.tag = typedTag.value?.trim() || values.tag),
+    saveTypedTagAndCloseField() {
+      const text = typedTag.value?.trim()
       if (text) tags.select(text)
     },
   }

@@ -10,7 +10,7 @@ import type { CartoonTask } from './useCartoonTask'
 interface CartoonSavingOptions {
   task: CartoonTask
   /** Returns why the cartoon can't be saved yet, or "". */
-  getBlockingReason: () => string
+  getCartoonBlockReason: () => string
   /** Returns the address of the cartoon that the pet or space has now. */
   getCurrentCartoon: () => string | undefined
   saveCartoon: (picture: string) => Promise<ApiResponse>
@@ -20,7 +20,7 @@ interface CartoonSavingOptions {
 /** Handles the button "确认保存": replaces the old cartoon by the new one and closes the page. */
 export function useCartoonSaving({
   task,
-  getBlockingReason,
+  getCartoonBlockReason,
   getCurrentCartoon,
   saveCartoon,
   onSaved,
@@ -33,7 +33,8 @@ export function useCartoonSaving({
   async function confirmAndSave() {
     const picture = task.generatedImageUrl.value
     const isAlreadySaved = isSameCartoonImage(getCurrentCartoon(), picture)
-    const errorMessage = getBlockingReason() || (!picture && '请先生成卡通图') || (isAlreadySaved && '刚才已经保存过了')
+    const errorMessage =
+      getCartoonBlockReason() || (!picture && '请先生成卡通图') || (isAlreadySaved && '刚才已经保存过了')
     if (errorMessage) return showToast({ title: errorMessage })
     if (!(await saveOnce(picture))) return
     onSaved(picture)

@@ -16,8 +16,8 @@ import {
   type TaskStorage,
   type Upload,
 } from './cartoon-tasks'
-import { CANCEL_QUESTION, useGeneration } from './useGeneration'
-import type { Photo } from './usePhoto'
+import { CANCEL_QUESTION, usePictureGeneration } from './usePictureGeneration'
+import type { Photo } from './useChosenPhoto'
 
 const QUERY_INTERVAL_MS = 2000
 const MAX_QUERIES = 180
@@ -37,9 +37,9 @@ interface CartoonTaskOptions {
   photo: Photo
   getCartoonSubject: () => CartoonSubject
   /** Returns why no cartoon can be drawn yet, or "". */
-  getBlockingReason: () => string
+  getCartoonBlockReason: () => string
   /** Called when the user starts a new drawing. */
-  onStart: () => void
+  onDrawingStart: () => void
 }
 
 /**
@@ -50,20 +50,20 @@ export function useCartoonTask({
   taskStorage,
   photo,
   getCartoonSubject,
-  getBlockingReason,
-  onStart,
+  getCartoonBlockReason,
+  onDrawingStart,
 }: CartoonTaskOptions) {
   const page = usePage()!
-  const generation = useGeneration<RunningTask>(CARTOON_PLAN)
+  const generation = usePictureGeneration<RunningTask>(CARTOON_PLAN)
   const { isGenerating, generateErrorHint, isCurrentRun, showToastIfVisible, showFailure } = generation
   /** Address of the finished cartoon, as the backend has sent it. */
   const generatedImageUrl = ref('')
 
-  const followTask = ({ id, createTime }: Pick<RunningTask, 'id' | 'createTime'>) =>
+  const waitForTask = ({ id, createTime }: Pick<RunningTask, 'id' | 'createTime'>) =>
     generation.startRun({ id, createTime, queryCount: 0, isQuerying: false }, createTime)
 
-  async function followUpload({ createTime, taskId }: Upload) {
-    const task = followTask({ createTime })
+  async function waitForUpload({ createTime, taskId }: Upload) {
+    const task = waitForTask({ createTime })
     try {
       task.id = await taskId
     } catch (error) {
@@ -81,12 +81,12 @@ export function useCartoonTask({
       generateErrorHint.value = ''
       return showToast({ title: isLost ? '原来的照片已经不在了，请重新选择' : '请先上传图片' })
     }
-    const blockingReason = getBlockingReason()
-    if (blockingReason) return showToast({ title: blockingReason })
+    const blockReason = getCartoonBlockReason()
+    if (blockReason) return showToast({ title: blockReason })
     clearCurrentTaskCache(taskStorage)
     generatedImageUrl.value = ''
-    onStart()
-    void followUpload(startUpload(taskStorage, photo.uploadedImage.value, getCartoonSubject()))
+    onDrawingStart()
+    void waitForUpload(startUpload(taskStorage, photo.uploadedImage.value, getCartoonSubject()))
   }
 
   function handleTaskSuccess(status: CartoonTaskStatus, { id, createTime }: RunningTask, shouldNotify: boolean) {
@@ -129,12 +129,12 @@ export function useCartoonTask({
     if (isGenerating.value) return void pollTaskStatus()
     if (generatedImageUrl.value) return
     const upload = findUpload(taskStorage)
-    if (upload) return void followUpload(upload)
+    if (upload) return void waitForUpload(upload)
     const record = getCurrentTaskCache(taskStorage)
     if (!record) return
     // After a day, the status is requested again, because the backend deletes cartoons that nobody has saved.
     if (record.imageUrl && record.createTime > Date.now() - DAY) return void (generatedImageUrl.value = record.imageUrl)
-    followTask({ id: record.taskId, createTime: record.createTime || Date.now() })
+    waitForTask({ id: record.taskId, createTime: record.createTime || Date.now() })
     void pollTaskStatus(false)
   }
   onShow(restoreTaskFromCache)

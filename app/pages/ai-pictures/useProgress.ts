@@ -20,13 +20,13 @@ export function getElapsedProgressInfo({ seconds, maxPercent }: Omit<ProgressPla
 }
 
 /**
- * Estimated progress of the AI. The backend doesn't report any, so it is calculated from the start time. Therefore it
- * is also right after the app was closed or the phone was locked.
+ * Estimates the progress of the AI from the time since its start, because the backend doesn't report any progress. So
+ * the value is still correct when the user has closed the app or locked the phone for a while.
  */
 export function useProgress(plan: ProgressPlan) {
   const progress = ref(0)
   const progressText = ref('')
-  /** Seconds. */
+  /** Estimated remaining time in seconds. */
   const remainingTime = ref(plan.seconds)
   let startTime = 0
 
@@ -53,13 +53,13 @@ export function useProgress(plan: ProgressPlan) {
    * Quickly counts up to the end when the work is done. `percents` are the values to show, with a pause in milliseconds
    * after each.
    */
-  async function completeProgress(percents: number[], pause: number) {
+  async function completeProgress(nextPercents: number[], pauseMs: number) {
     stopProgress()
-    for (const percent of percents.filter((nextStep) => nextStep > progress.value)) {
+    for (const percent of nextPercents.filter((nextStep) => nextStep > progress.value)) {
       progress.value = percent
       remainingTime.value = Math.floor((100 - percent) / 10)
       updateProgressText()
-      await new Promise((done) => setTimeout(done, pause))
+      await new Promise((done) => setTimeout(done, pauseMs))
     }
   }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getDimensionItems, normalizeQuestion, normalizeResult } from './personality'
+import { getPersonalityDimensions, normalizeQuestion, normalizeResult } from './personality'
 
 test('converts questions with older field names', () => {
   const question = { id: 12, question: '哪个？', options: [{ id: 5, title: '这个', letter: '甲' }, { text: '那个' }] }
@@ -56,7 +56,7 @@ test.each<[string, object, [string, string, string, string][]]>([
     ],
   ],
 ])('creates list items from dimensions that are sent as %s', (_, rawResult, expectedItems) => {
-  const displayedItems = getDimensionItems(normalizeResult(rawResult))
+  const displayedItems = getPersonalityDimensions(normalizeResult(rawResult))
   expect(
     displayedItems.map((item) => [`${item.key} ${item.name}`, item.scoreText, item.level, item.statusText]),
   ).toEqual(expectedItems)

@@ -114,7 +114,7 @@ function tendencyFromScore(score: unknown): Tendency {
   return value <= 5 ? 'negative' : 'neutral'
 }
 
-function createDimensionItem(
+function createPersonalityDimension(
   key: string,
   name: string,
   score: unknown,
@@ -133,13 +133,21 @@ function createDimensionItem(
   }
 }
 
-/** Returns the dimensions of a result as list items, in the order of the reply. */
-export function getDimensionItems({ dimensions, dimensionScores, dimensionNames, tendencies }: PersonalityResult) {
+/**
+ * Returns the personality dimensions of a quiz result, such as self-confidence, as list items. They are in the order in
+ * which the backend has sent them.
+ */
+export function getPersonalityDimensions({
+  dimensions,
+  dimensionScores,
+  dimensionNames,
+  tendencies,
+}: PersonalityResult) {
   const describedItems = Object.entries(dimensions).map(([key, value]) => {
     const { dimensionCode, dimensionName, level, score, description } = toRecord(value)
     const code = getFirstText(dimensionCode, key)
     const knownName = PERSONALITY_DIMENSION_NAMES[key] ?? PERSONALITY_DIMENSION_NAMES[code]
-    return createDimensionItem(
+    return createPersonalityDimension(
       code,
       getFirstText(dimensionName, knownName, key),
       score,
@@ -153,6 +161,6 @@ export function getDimensionItems({ dimensions, dimensionScores, dimensionNames,
   return (scoredKeys.length ? scoredKeys : Object.keys(tendencies)).map((key) => {
     const score = dimensionScores[key]
     const name = getFirstText(dimensionNames[key], PERSONALITY_DIMENSION_NAMES[key], key)
-    return createDimensionItem(key, name, score, tendencies[key] || tendencyFromScore(score))
+    return createPersonalityDimension(key, name, score, tendencies[key] || tendencyFromScore(score))
   })
 }

@@ -16,7 +16,7 @@ const FONT_FAMILY =
 const LEVEL_COLOURS = { high: '#3dbb68', low: '#ff5d66', medium: '#f59e0b' }
 const MAX_DIMENSIONS = 15
 
-/** The animals below the author's note. */
+/** The animals in a row at the bottom of the picture. */
 const ANIMALS = ['🐇', '🐈', '🦜', '🦦', '🐕', '🦔', '🐢']
 /** Confetti on both sides of the animal: x, y, rotation in degrees, and colour. */
 const CONFETTI = [

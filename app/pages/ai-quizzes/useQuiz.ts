@@ -5,8 +5,8 @@ import { getErrorMessage, hasSucceeded, type ApiResponse } from '../../services/
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { useAnswers } from './useAnswers'
-import { useTypedMessage } from './useTypedMessage'
-import { useWaitWhileOpen } from './useWaitWhileOpen'
+import { useTypewriterMessage } from './useTypewriterMessage'
+import { useWaitWhilePageIsOpen } from './useWaitWhilePageIsOpen'
 
 interface QuizOptions<Evaluation, Result extends object> {
   /** The survey for which the answers are saved. */
@@ -28,7 +28,7 @@ interface QuizOptions<Evaluation, Result extends object> {
   parseResult: (evaluation: Evaluation) => Result | undefined
   showResult: (result: Result) => void
   /** Called when the request for the result fails. */
-  handleError: (error: unknown) => void
+  showResultError: (error: unknown) => void
 }
 
 /**
@@ -37,10 +37,10 @@ interface QuizOptions<Evaluation, Result extends object> {
  */
 export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<Evaluation, Result>) {
   const { survey, pauses, texts } = options
-  const { typeMessage, pause, clearMessage, ...message } = useTypedMessage()
+  const { typeMessage, pause, clearMessage, ...message } = useTypewriterMessage()
   const { startAnswering, selectAnswer, clearAnswers, ...answers } = useAnswers(survey.projectId)
   const { questions, currentStep, currentQuestion, userAnswers, hasAnswers, canConfirmCheckbox } = answers
-  const waitWhileOpen = useWaitWhileOpen()
+  const waitWhilePageIsOpen = useWaitWhilePageIsOpen()
 
   /** Whether the assistant looks thoughtful, because it is preparing the next question or waiting for the result. */
   const isThinking = ref(false)
@@ -50,7 +50,7 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
   const waitingText = ref('')
   /** Whether the result couldn't be loaded and the user can try again. */
   const canRetry = ref(false)
-  /** Milliseconds since the epoch. */
+  /** When the user started the quiz, in milliseconds since the epoch. */
   const startTime = ref(0)
   /** The last answers that the backend has saved, and their id. */
   let savedAnswers: { answers: AnswersByQuestion; id: number | string } | undefined
@@ -109,7 +109,7 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
     if (savedAnswers?.answers === answer) return true
     try {
       const { token, ...target } = survey
-      const reply = await waitWhileOpen(saveAnswer({ ...target, answer, startTime: startTime.value }, token))
+      const reply = await waitWhilePageIsOpen(saveAnswer({ ...target, answer, startTime: startTime.value }, token))
       const id = hasSucceeded(reply) && reply.data?.answerId
       if (id) savedAnswers = { answers: answer, id }
       else showToast({ title: getErrorMessage(hasSucceeded(reply) ? null : reply, '保存答案失败') })
@@ -125,13 +125,13 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
   async function loadResult(): Promise<{ result?: Result; showError?: () => void }> {
     waitingText.value = texts.evaluating
     try {
-      const reply = await waitWhileOpen(options.requestResult(savedAnswers!.id))
+      const reply = await waitWhilePageIsOpen(options.requestResult(savedAnswers!.id))
       const result = hasSucceeded(reply) && reply.data ? options.parseResult(reply.data) : undefined
       const reason = hasSucceeded(reply) ? texts.noResult : getErrorMessage(reply, texts.refused)
       return result ? { result } : { showError: () => showToast({ title: reason }) }
     } catch (error) {
       log('error', 'ai-quizzes', '获取结果失败:', error)
-      return { showError: () => options.handleError(error) }
+      return { showError: () => options.showResultError(error) }
     } finally {
       waitingText.value = ''
     }
@@ -162,7 +162,7 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
   }
 
   /** Restarts the quiz with the same questions. */
-  function resetSelection() {
+  function restartQuiz() {
     clearMessage()
     clearAnswers()
     isChangingQuestion = isThinking.value = hasStartedAnswering.value = canRetry.value = false
@@ -186,7 +186,7 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
     nextQuestion,
     prevQuestion,
     submitAnswers,
-    resetSelection,
+    restartQuiz,
   })
 }
 

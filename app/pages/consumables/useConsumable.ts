@@ -26,7 +26,8 @@ export function useConsumable() {
     ])
     const getData = <Data>(part: PromiseSettledResult<ApiResponse<Data> | undefined>) =>
       part.status === 'fulfilled' && part.value && hasSucceeded(part.value) ? part.value.data : undefined
-    // Only the record contains the remaining days. If it can't be loaded, keep the one that is shown.
+    // If the record can't be loaded, throw an error, so that the page keeps showing the old record. Without a record,
+    // it couldn't show the remaining days.
     const currentData = consumable.data.value
     if (record.status === 'rejected' && currentData?.record) throw record.reason
     const loadedData = { record: getData(record), detail: getData(detail) ?? currentData?.detail }

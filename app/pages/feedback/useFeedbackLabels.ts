@@ -3,19 +3,19 @@ import { shallowRef } from 'vue'
 import type { FeedbackRecord } from '../../data/users/feedback'
 import { $getDictBatch } from '../../services/dictionary'
 
-const SCENE_TYPES = 'opinion_feedback_scene_type'
+const PROBLEM_TYPES = 'opinion_feedback_scene_type'
 const STATUSES = 'opinion_feedback_status'
 
 /** Provides the names of a feedback's problem type and status. */
 export function useFeedbackLabels() {
   const dictionaries = shallowRef<Awaited<ReturnType<typeof $getDictBatch>>>({})
-  onLoad(async () => void (dictionaries.value = await $getDictBatch([SCENE_TYPES, STATUSES])))
+  onLoad(async () => void (dictionaries.value = await $getDictBatch([PROBLEM_TYPES, STATUSES])))
 
   const findLabel = (type: string, code: unknown) =>
     dictionaries.value[type]?.find(({ value }) => value === String(code))?.label
   return {
-    getSceneName: ({ sceneTypeName, sceneType }: FeedbackRecord) =>
-      sceneTypeName || findLabel(SCENE_TYPES, sceneType) || '其他问题',
+    getProblemTypeName: ({ sceneTypeName, sceneType }: FeedbackRecord) =>
+      sceneTypeName || findLabel(PROBLEM_TYPES, sceneType) || '其他问题',
     getStatusName: ({ statusName, status }: FeedbackRecord) => statusName || findLabel(STATUSES, status) || '未知状态',
   }
 }

@@ -29,8 +29,8 @@ export function useFeedbackOptions(values: {
   /** The sheet with options that is open. */
   const openSheet = ref<'sceneType' | 'device'>()
 
-  const sceneTypes = shallowRef<DictItem[]>([])
-  const loadSceneTypes = async () => void (sceneTypes.value = await $getDict('opinion_feedback_scene_type'))
+  const problemTypes = shallowRef<DictItem[]>([])
+  const loadProblemTypes = async () => void (problemTypes.value = await $getDict('opinion_feedback_scene_type'))
 
   const devices = useRecord(() => listDevices({ pageNo: 1, pageSize: 100 }))
   const deviceOptions = computed(() => {
@@ -41,25 +41,25 @@ export function useFeedbackOptions(values: {
 
   onLoad(() => {
     // Load both now, so that they are ready when the user opens the options.
-    void loadSceneTypes()
+    void loadProblemTypes()
     void devices.refresh()
   })
 
   return {
     openSheet,
-    sceneTypeOptions: computed(() => sceneTypes.value.map(({ label }) => label)),
+    sceneTypeOptions: computed(() => problemTypes.value.map(({ label }) => label)),
     deviceOptions: computed(() => deviceOptions.value.map(({ name }) => name)),
-    async openSceneTypes() {
-      if (!sceneTypes.value.length) await loadSceneTypes()
-      if (sceneTypes.value.length) openSheet.value = 'sceneType'
+    async openProblemTypes() {
+      if (!problemTypes.value.length) await loadProblemTypes()
+      if (problemTypes.value.length) openSheet.value = 'sceneType'
       else showToast({ title: '加载失败，请稍后重试' })
     },
     async openDevices() {
       if (!devices.isKnown.value) await devices.refresh()
       openSheet.value = 'device'
     },
-    selectSceneType([name]: string[]) {
-      values.sceneType = sceneTypes.value.find(({ label }) => label === name)!.value
+    selectProblemType([name]: string[]) {
+      values.sceneType = problemTypes.value.find(({ label }) => label === name)!.value
       values.sceneName = name
     },
     selectDevice([name]: string[]) {

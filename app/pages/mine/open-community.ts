@@ -4,8 +4,8 @@ import { goToPage } from '../../services/go-to-page'
 import { topPage } from '../../shell/page-stack'
 
 /**
- * The posts only open within this time after the search page. Later, the user may have decided to search for something
- * else.
+ * Maximum time in milliseconds between opening the search page and opening the list of posts on top of it. Later, the
+ * user may already want to search for something else.
  */
 const MAX_WAIT_MS = 800
 
@@ -29,8 +29,8 @@ async function loadHotWords(): Promise<string[]> {
 }
 
 /**
- * Opens the search page of the community, and above it the posts for the most popular search word. So the user sees
- * posts immediately, and can go back to search for something else.
+ * Opens the search page of the community, and then a second page with the posts for the most popular search word. So
+ * the user sees posts immediately, and can go back to the search page to look for something else.
  */
 export async function openCommunity(searchPage: string): Promise<void> {
   if (!(await goToPage(searchPage))) return

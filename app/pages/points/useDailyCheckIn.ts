@@ -6,7 +6,7 @@ import { getSignInSummary, checkInToday, type SignInSummary } from '../../data/u
 import type { ResponseCache } from '../../services/response-cache'
 import { useAskUser } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
-import type { Balance } from './useBalance'
+import type { PointsBalance } from './usePointsBalance'
 
 const STORAGE_KEY = 'sign_in_data'
 const DEFAULT_REWARD = 10
@@ -15,8 +15,8 @@ interface StoredCheckIns {
   /** The id of the user, because somebody else may sign in on this phone later. */
   userId: unknown
   /**
-   * The last day with a check-in, in the format of `Date.toDateString()`. Empty if the user had not checked in on the
-   * day when this was stored.
+   * The day when this record was stored, in the format of `Date.toDateString()`. Empty if the user had not checked in
+   * on that day.
    */
   lastSignInDate: string
   consecutiveDays: number
@@ -49,7 +49,7 @@ const checkInCache = {
 } as ResponseCache
 
 /** Provides the daily check-in, for which the user gets points. */
-export function useDailyCheckIn(balance: Balance) {
+export function useDailyCheckIn(balance: PointsBalance) {
   const askUser = useAskUser()
   const summary = useRecord(getSignInSummary, { cache: checkInCache })
   useAutoRefresh(() => summary)

@@ -31,8 +31,8 @@ const KEPT_KEY_PARTS = [
   'order_draft',
   // Alarms that the user has already seen. Without them, the alarms would be shown again.
   'messageQueue_',
-  // The number of backups of the storage. Without it, the next start of the app would restore the removed values from
-  // the backup.
+  // Counts the backups of the storage. Without this number, the next start of the app would assume that data was lost,
+  // and would restore everything from the backup.
   'storage_on_disk',
   // The accepted version of the privacy prompt, and the folder with the saved files.
   'privacy_prompt',

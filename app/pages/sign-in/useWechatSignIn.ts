@@ -13,7 +13,8 @@ import { getWechatGrant } from './wechat-grant'
 const SOCIAL_LOGIN_UNAVAILABLE = 1002018000
 
 function getWechatErrorMessage(error: unknown): string {
-  // Uses the message of WeChat first, because the user may have cancelled the sign-in there.
+  // Uses the message of WeChat even if the phone is offline, because it says whether the user has cancelled the
+  // sign-in.
   const message = getErrorMessage(error, getErrorOrOfflineMessage(error, '微信授权失败，请重试'))
   const isUnavailable =
     (error instanceof RequestFailure && Number(error.code) === SOCIAL_LOGIN_UNAVAILABLE) ||
@@ -71,7 +72,7 @@ export function useWechatSignIn(
     return reply.data
   }
 
-  function clearBinding() {
+  function forgetWechatAccount() {
     wechatTempData.value = phoneLogin = null
     wechatBindForm.clear()
   }
@@ -90,7 +91,7 @@ export function useWechatSignIn(
       if (account !== wechatTempData.value) return
       const reply = await bindWechat(account, login)
       if (!hasSucceeded(reply)) throw new Error('绑定失败，请重试')
-      clearBinding()
+      forgetWechatAccount()
       handleLoginSuccessFlow(login)
     } catch (error) {
       showMessage(getErrorOrOfflineMessage(error, '绑定失败，请重试'), 2500)
@@ -107,7 +108,7 @@ export function useWechatSignIn(
 
   function closeWechatBindModal() {
     handleBackToGuide()
-    clearBinding()
+    forgetWechatAccount()
   }
 
   return {

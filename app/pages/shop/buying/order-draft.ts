@@ -39,8 +39,8 @@ export function useOrderDraft(orderPath: string) {
   watch(draft, () => storage.trySet(getStorageKey(), { goods: orderPath, draft, at: Date.now() } satisfies StoredDraft))
 
   /**
-   * Whether the user has continued to the cashier page. To pay again after a failed payment, the user returns to the
-   * page before the order page. That closes the order page too, but must not delete the draft.
+   * Whether to keep the draft when the order page closes. True after the user has continued to the cashier page,
+   * because a second attempt after a failed payment closes the order page too. The user then opens it again.
    */
   let isCashierOpen = false
   onShow(() => void (isCashierOpen = false))

@@ -56,7 +56,7 @@ interface OrderGoods {
 }
 
 /** Loads the selected rows of the cart with their current prices. `cartIds` is a list of ids, separated by commas. */
-function useCartLines(cartIds: string): OrderGoods {
+function useGoodsFromCart(cartIds: string): OrderGoods {
   const selectedIds = cartIds.split(',')
   const cart = useRecord(getCart, { cache: cartCache })
   const lines = computed(() =>
@@ -78,7 +78,7 @@ function useCartLines(cartIds: string): OrderGoods {
 }
 
 /** Loads the current price of the single product that a product page has passed as JSON text. */
-function useProductLine(productInfo: string): OrderGoods {
+function useGoodsFromProductPage(productInfo: string): OrderGoods {
   const item = (productInfo && parsePageData<BuyNowItem>(productInfo, '商品信息错误')) || {}
   const { productId, skuId, quantity = 1 } = item
   const product = useRecord<Partial<SpuRecord>>(
@@ -99,7 +99,8 @@ function useProductLine(productInfo: string): OrderGoods {
  * loaded.
  */
 export function useOrderGoods({ productInfo = '', cartIds }: Record<string, string>) {
-  const { goods, lines, selectedCount } = cartIds === undefined ? useProductLine(productInfo) : useCartLines(cartIds)
+  const { goods, lines, selectedCount } =
+    cartIds === undefined ? useGoodsFromProductPage(productInfo) : useGoodsFromCart(cartIds)
   return {
     goods,
     lines,

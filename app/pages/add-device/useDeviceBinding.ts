@@ -5,13 +5,13 @@ import { bindDeviceToAccount, type DeviceBindData } from '../../data/devices/new
 import { bindToSpace } from '../../data/spaces/space'
 import { showLoading, useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import type { CallbackScope } from './callback-scope'
+import type { CancellationScope } from './cancellation-scope'
 import type { Pairing } from './usePairing'
 
 /**
  * Adds a device that has joined the Wi-Fi to the user's account, and then to a space if the page was opened from one.
  */
-export function useBinding(pageScope: CallbackScope, pairing: Pairing, getTargetSpaceId: () => string) {
+export function useDeviceBinding(pageScope: CancellationScope, pairing: Pairing, getTargetSpaceId: () => string) {
   const { state } = pairing
   const askUser = useAskUser()
 
@@ -19,7 +19,7 @@ export function useBinding(pageScope: CallbackScope, pairing: Pairing, getTarget
    * Sends a request and returns an error message for the user, or null if it succeeds. Shows a loading indicator,
    * unless the user has left the page.
    */
-  async function sendAndGetBindingError(
+  async function sendBindingRequestAndGetError(
     loadingText: string,
     refusedText: string,
     sendRequest: Parameters<typeof sendAndGetError>[0],
@@ -31,7 +31,7 @@ export function useBinding(pageScope: CallbackScope, pairing: Pairing, getTarget
   }
 
   async function tryBindToAccount(data: DeviceBindData): Promise<boolean> {
-    const errorMessage = await sendAndGetBindingError('正在绑定设备...', '设备绑定失败', () =>
+    const errorMessage = await sendBindingRequestAndGetError('正在绑定设备...', '设备绑定失败', () =>
       bindDeviceToAccount(data),
     )
     if (!errorMessage) {
@@ -50,7 +50,7 @@ export function useBinding(pageScope: CallbackScope, pairing: Pairing, getTarget
   }
 
   async function tryBindToSpace(deviceId: string): Promise<boolean> {
-    const errorMessage = await sendAndGetBindingError('绑定中...', '绑定失败', () =>
+    const errorMessage = await sendBindingRequestAndGetError('绑定中...', '绑定失败', () =>
       bindToSpace(getTargetSpaceId(), BINDING.DEVICE, deviceId),
     )
     if (!errorMessage) return true

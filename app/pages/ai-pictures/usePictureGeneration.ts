@@ -14,7 +14,7 @@ export const CANCEL_QUESTION = {
  * State of a picture that the AI is making, which takes minutes. There is only one run at a time. After each reply,
  * check with `isCurrentRun(run)` whether the user has cancelled the run or left the page.
  */
-export function useGeneration<Run extends object>(plan: ProgressPlan) {
+export function usePictureGeneration<Run extends object>(plan: ProgressPlan) {
   const page = usePage()!
   const askUser = useAskUser()
   const progress = useProgress(plan)

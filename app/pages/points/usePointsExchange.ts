@@ -1,7 +1,7 @@
 import { formatPrice } from '../../data/general/money'
 import type { PointActivityRecord } from '../../data/users/points'
 import { showLoading, useAskUser } from '../../shell/overlays'
-import type { Balance } from './useBalance'
+import type { PointsBalance } from './usePointsBalance'
 
 const EXCHANGE_MS = 1000
 
@@ -12,7 +12,7 @@ export const SIMULATION_NOTE = '模拟兑换，不会发货，积分随后恢复
  * Lets the user exchange points for a product. The exchange is only simulated, because the backend doesn't support it
  * yet. The points are subtracted on this phone and come back when the balance is next loaded.
  */
-export function useExchange(balance: Balance) {
+export function usePointsExchange(balance: PointsBalance) {
   const askUser = useAskUser()
 
   /** Asks the user to confirm the exchange, then subtracts the points. Resolves to false if the user has cancelled. */

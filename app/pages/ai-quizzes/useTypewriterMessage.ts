@@ -9,7 +9,7 @@ const MESSAGE_PAUSE_MS = 500
  * typeMessage(…)`, `await pause(…)`, and so on. A new message or pause cancels the previous one. Its promise never
  * settles, so the code after it does not run.
  */
-export function useTypedMessage() {
+export function useTypewriterMessage() {
   /** The complete text, and the part that has appeared so far. */
   const currentMessage = ref('')
   const displayMessage = ref('')

@@ -3,7 +3,7 @@ import { $staticUrl } from '../../services/environment'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { keepAppRunning, type ProvisionPlugin } from '../../shell/provisioning'
-import type { Connection } from './useConnection'
+import type { BluetoothConnection } from './useBluetoothConnection'
 import type { Pairing } from './usePairing'
 import { MIN_PASSWORD_LENGTH } from './useWifiChoice'
 
@@ -25,10 +25,10 @@ const TIMEOUT_TEXT = 'WiFi配网超时\n请检查密码是否正确，并确保�
  * Sends the name and password of a Wi-Fi network to a device and waits until it has joined. Then calls `onJoined` once.
  * It is also called if the device joins after the timeout, unless the user has continued with something else.
  */
-export function useProvisioning(
+export function useWifiSetup(
   plugin: ProvisionPlugin | null,
   pairing: Pairing,
-  connection: Connection,
+  connection: BluetoothConnection,
   onJoined: () => void,
 ) {
   const { state } = pairing
@@ -39,7 +39,7 @@ export function useProvisioning(
   let checkScope = currentAttempt.createChild()
   let isInBackground = false
 
-  function startAttempt() {
+  function startWifiAttempt() {
     currentAttempt.end()
     currentAttempt = pairing.scope.createChild()
     state.stage = 'provisioning'
@@ -69,16 +69,16 @@ export function useProvisioning(
   }
 
   function startProvision() {
-    startAttempt()
+    startWifiAttempt()
     // Removes the data of an earlier attempt, because the device sends it again.
     state.deviceBindData = null
     const showConnectionFailure = () => showFailure(NO_CONNECTION_TEXT, 'disconnect')
     connection.runWhenConnected(
-      currentAttempt.ignoreAfterEnd(requestBindData),
+      currentAttempt.ignoreAfterEnd(requestDeviceIdentity),
       currentAttempt.ignoreAfterEnd(showConnectionFailure),
     )
 
-    function requestBindData() {
+    function requestDeviceIdentity() {
       const cancelRequestTimeout = currentAttempt.runAfter(IDENTITY_TIMEOUT_MS, showConnectionFailure)
       const data = JSON.stringify({ user_id: 'xxxx', timestamp: Math.floor(Date.now() / 1000), prod: true })
       plugin!.sendDataToCustomEndPoint(
@@ -95,7 +95,7 @@ export function useProvisioning(
   }
 
   function doProvision() {
-    startAttempt()
+    startWifiAttempt()
     const attempt = currentAttempt
     const credentials = { ssid: state.wifiName, password: state.wifiPassword }
     stopKeepAlive = keepAppRunning($staticUrl('/static/mp3/wus.mp3'))
@@ -134,7 +134,7 @@ export function useProvisioning(
   function quickRetryConfirm() {
     if (state.wifiPassword.length < MIN_PASSWORD_LENGTH)
       return showToast({ title: 'WiFi密码至少需要8位', duration: 2000 })
-    startAttempt()
+    startWifiAttempt()
     connection.runWhenConnected(
       currentAttempt.ignoreAfterEnd(doProvision),
       currentAttempt.ignoreAfterEnd(() => showFailure(CONNECTION_LOST_TEXT, 'disconnect')),
@@ -143,13 +143,13 @@ export function useProvisioning(
 
   // ---- While the app is in the background --------------------------------------------------------------------------
 
-  function pause() {
+  function stopTimeoutInBackground() {
     isInBackground = true
     cancelTimeout()
     checkScope.end()
   }
 
-  function resume() {
+  function continueAfterBackground() {
     isInBackground = false
     if (state.stage !== 'provisioning' || currentAttempt.isOver) return
     if (!state.deviceBindData?.deviceId) return restartTimeout(RESUMED_JOIN_TIMEOUT_MS)
@@ -173,7 +173,7 @@ export function useProvisioning(
     else restartTimeout(RESUMED_JOIN_TIMEOUT_MS)
   }
 
-  return { startProvision, quickRetryConfirm, pause, resume }
+  return { startProvision, quickRetryConfirm, stopTimeoutInBackground, continueAfterBackground }
 }
 
 /** Events after which the user must enter the password again, because it is usually wrong. */

@@ -2,7 +2,7 @@ import { settings } from '../../settings'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import { CONNECTION_EVENT, type ProvisionPlugin } from '../../shell/provisioning'
-import type { CallbackScope } from './callback-scope'
+import type { CancellationScope } from './cancellation-scope'
 import type { Pairing } from './usePairing'
 
 const TIMEOUT_MS = 30_000
@@ -10,7 +10,7 @@ const TIMEOUT_MS = 30_000
 export const LIST_DELAY_MS = 400
 
 /** Connects the phone to a new device by Bluetooth and lets the device search for Wi-Fi networks. */
-export function useConnection(plugin: ProvisionPlugin | null, pageScope: CallbackScope, pairing: Pairing) {
+export function useBluetoothConnection(plugin: ProvisionPlugin | null, pageScope: CancellationScope, pairing: Pairing) {
   const { state } = pairing
   let isConnected = false
   /**
@@ -133,4 +133,4 @@ export function useConnection(plugin: ProvisionPlugin | null, pageScope: Callbac
     setNetworksListener: (onFound: () => void) => void (onNetworksFound = onFound),
   }
 }
-export type Connection = ReturnType<typeof useConnection>
+export type BluetoothConnection = ReturnType<typeof useBluetoothConnection>

@@ -24,7 +24,7 @@ function trackSignIn(phone: string): void {
 }
 
 /** Starts the session after any kind of sign-in, and opens the page that the user wanted to see. */
-export function useLoginSuccess(showLoginResult: (type: 'success', message: string) => void) {
+export function useSessionStart(showLoginResult: (type: 'success', message: string) => void) {
   const page = usePage()!
   let shareCode: string | null = null
   let redirectPath: string | null = null

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { showToast } from '../../shell/overlays'
 import type { ProvisionPlugin, ScannedDevice } from '../../shell/provisioning'
-import type { CallbackScope } from './callback-scope'
+import type { CancellationScope } from './cancellation-scope'
 
 /** Bluetooth names of our devices begin with this. Other devices nearby are ignored. */
 const NAME_PREFIX = 'DV'
@@ -17,7 +17,7 @@ export const getDeviceKey = ({ address, name = '', serviceUuid = '' }: ScannedDe
   address || `${name}_${serviceUuid}`
 
 /** Searches for new devices near the phone by Bluetooth. */
-export function useScan(plugin: ProvisionPlugin | null, pageScope: CallbackScope) {
+export function useDeviceScan(plugin: ProvisionPlugin | null, pageScope: CancellationScope) {
   const discovering = ref(false)
   /** Whether the search has ended. Then only the user can start it again. */
   const isDone = ref(false)
@@ -110,11 +110,11 @@ export function useScan(plugin: ProvisionPlugin | null, pageScope: CallbackScope
   }
 
   /** Stops the timeout while the app is in the background, because the phone may pause the scan there. */
-  function pause() {
+  function stopTimeoutInBackground() {
     wasDiscovering = discovering.value
     cancelTimeout()
   }
-  function resume() {
+  function continueAfterBackground() {
     if (!wasDiscovering) return
     wasDiscovering = false
     if (discovering.value) restartTimeout()
@@ -132,8 +132,8 @@ export function useScan(plugin: ProvisionPlugin | null, pageScope: CallbackScope
     searchDevice,
     getDisplayName,
     getDeviceNumber,
-    pause,
-    resume,
+    stopTimeoutInBackground,
+    continueAfterBackground,
   }
 }
-export type Scan = ReturnType<typeof useScan>
+export type DeviceScan = ReturnType<typeof useDeviceScan>

@@ -7,11 +7,11 @@ import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 
 /**
- * The photo from which the AI makes a picture. With a `draftName`, the phone keeps the photo until `clear()` is called,
- * even if the user leaves the page or closes the app.
+ * The photo from which the AI makes a picture. With a `storageName`, the phone keeps the photo until `clear()` is
+ * called, even if the user leaves the page or closes the app.
  */
-export function usePhoto(draftName?: string) {
-  const key = draftName && buildDraftKey(draftName)
+export function useChosenPhoto(storageName?: string) {
+  const key = storageName && buildDraftKey(storageName)
   const savedPath = (key && storage.get<string>(key)) || ''
   /** Path of the photo on the phone, or "". */
   const uploadedImage = ref(savedPath)
@@ -46,4 +46,4 @@ export function usePhoto(draftName?: string) {
 
   return { uploadedImage, chooseImage, clear }
 }
-export type Photo = ReturnType<typeof usePhoto>
+export type Photo = ReturnType<typeof useChosenPhoto>

@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import { generateStickers } from '../../data/ai/picture'
 import { showToast } from '../../shell/overlays'
-import { CANCEL_QUESTION, useGeneration } from './useGeneration'
-import type { Photo } from './usePhoto'
+import { CANCEL_QUESTION, usePictureGeneration } from './usePictureGeneration'
+import type { Photo } from './useChosenPhoto'
 import type { Stage } from './useProgress'
 
 const STEP_MS = 200
@@ -26,8 +26,8 @@ const PLAN = {
  * Lets the AI make stickers from a photo. The backend sends them all in one reply after some minutes. They are lost if
  * the user leaves the page earlier.
  */
-export function useStickers(photo: Photo) {
-  const generation = useGeneration(PLAN)
+export function useStickerGeneration(photo: Photo) {
+  const generation = usePictureGeneration(PLAN)
   const { progress, isGenerating, isCurrentRun, generateErrorHint } = generation
   /** Addresses of the finished stickers. */
   const memes = ref<string[]>([])

@@ -2,11 +2,11 @@
  * Limits how long callbacks and timers may run, for example while a page is open or while one device is being added.
  * When the scope ends, its timers are cancelled, later callbacks are ignored, and its child scopes end too.
  */
-export interface CallbackScope {
+export interface CancellationScope {
   readonly isOver: boolean
   end(): void
   /** Creates a scope that ends with this one or earlier. */
-  createChild(): CallbackScope
+  createChild(): CancellationScope
   /** Wraps a callback, so that calls after the end of this scope do nothing. */
   ignoreAfterEnd<Args extends unknown[]>(callback: (...args: Args) => void): (...args: Args) => void
   /** Runs a task after a delay, unless the scope ends earlier. Call the returned function to cancel the task. */
@@ -15,10 +15,10 @@ export interface CallbackScope {
   onEnd(task: () => void): void
 }
 
-export function createCallbackScope(): CallbackScope {
+export function createCancellationScope(): CancellationScope {
   let isOver = false
   const endListeners = new Set<() => void>()
-  const scope: CallbackScope = {
+  const scope: CancellationScope = {
     get isOver() {
       return isOver
     },
@@ -28,7 +28,7 @@ export function createCallbackScope(): CallbackScope {
       endListeners.clear()
     },
     createChild() {
-      const child = createCallbackScope()
+      const child = createCancellationScope()
       if (isOver) child.end()
       else endListeners.add(child.end)
       return child

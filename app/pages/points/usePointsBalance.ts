@@ -9,7 +9,7 @@ import { onShow } from '../../shell/page'
 const userCache = { get: getUserInfo, set: patchUserInfo } as ResponseCache
 
 /** Provides the user's points. They are a field of the user record that is stored on the phone. */
-export function useBalance() {
+export function usePointsBalance() {
   const user = useRecord<StoredUser>(loadUser, { cache: userCache })
   /** Undefined if the points are not loaded yet. */
   const userPoints = computed(() => user.data.value?.point)
@@ -30,4 +30,4 @@ export function useBalance() {
 
   return { userPoints, addPoints, refresh: user.refresh }
 }
-export type Balance = ReturnType<typeof useBalance>
+export type PointsBalance = ReturnType<typeof usePointsBalance>
