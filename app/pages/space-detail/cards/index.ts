@@ -34,7 +34,8 @@ const hasFunction =
     functions.some(({ id }) => id === functionId)
 
 /**
- * Whether a product may have thresholds. True also if its thing model has no properties, because it may be a sensor.
+ * Whether users can set thresholds for a product. If its thing model lists no properties, the product may be a sensor,
+ * which gets the default thresholds. `EMPTY_THING_MODEL` means that the thing model is not loaded yet.
  */
 const hasThresholds = (model: ThingModel) =>
   model.properties.length ? hasAnyProperty(...THRESHOLD_IDS)(model) : model !== EMPTY_THING_MODEL

@@ -10,8 +10,8 @@ import { askUser, showToast } from '../../../shell/overlays'
 type LoadLogPage = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
 
 /**
- * Returns the log of a device, which is loaded page by page, merged with the messages of a pet that are stored on the
- * phone. The newest entries come first.
+ * Returns one list with the log of a device and the messages that the phone has stored for a pet. The newest entries
+ * come first. The log is loaded page by page.
  */
 export function useMessageHistory(loadLogPage: LoadLogPage) {
   const logs = usePagedList(loadLogPage, {
@@ -36,6 +36,7 @@ export function useMessageHistory(loadLogPage: LoadLogPage) {
     if (!(await loadPage()) && errorMessage.value) showToast({ title: errorMessage.value, type: 'error', simple: true })
   }
 
+  /** Empties the displayed list, after the user has confirmed that. Stored messages are not deleted. */
   function confirmClearMessageLog(): void {
     logs.clear()
     storedMessages.value = []

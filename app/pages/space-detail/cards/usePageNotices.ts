@@ -100,10 +100,10 @@ export function usePageNotices(getPageIds: () => Place) {
   )
 
   function dismissPopups(shouldDismiss: (popup: PopupMessage) => boolean): void {
-    const isAffected = (message: PopupMessage) => !message.dismissed && shouldDismiss(message)
-    if (!messageQueue.value.some(isAffected)) return
+    const shouldDismissNow = (message: PopupMessage) => !message.dismissed && shouldDismiss(message)
+    if (!messageQueue.value.some(shouldDismissNow)) return
     setMessageQueue(
-      messageQueue.value.map((message) => (isAffected(message) ? { ...message, dismissed: true } : message)),
+      messageQueue.value.map((message) => (shouldDismissNow(message) ? { ...message, dismissed: true } : message)),
     )
   }
   const dismissPopup = (id: number) => dismissPopups((popup) => popup.id === id)

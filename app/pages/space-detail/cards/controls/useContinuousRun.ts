@@ -73,7 +73,7 @@ export function useContinuousRun(device: CardDevice) {
   }
 
   /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
-  async function showStopResult(deviceId: string): Promise<void> {
+  async function checkAndShowStopResult(deviceId: string): Promise<void> {
     // If the user has selected another device since, its state doesn't say anything about this command.
     const hasReply = (await device.refresh()) && device.id === deviceId && device.has('continuous_operation')
     if (hasReply && !isRunning.value) showToast({ title: STOPPED_TEXT, type: 'success', centered: true })
@@ -86,7 +86,7 @@ export function useContinuousRun(device: CardDevice) {
       ask: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
       success: STOPPED_TEXT,
       failure: (message) => message || '操作失败',
-      unknown: () => void showStopResult(id),
+      unknown: () => void checkAndShowStopResult(id),
     })
     if (isDone) saveRunEnd(id)
   }

@@ -7,14 +7,14 @@ const MINUTE = 60_000
 const buildStorageKey = (feederId: string) => `feed_protection_${feederId}`
 
 /**
- * Keeps pumps off for some minutes after a feed, so that the animals can eat. The feeder stores the number of minutes.
- * A device that can feed turns its pump off after its own feeds. Any other device does so after the feeds of the feeder
- * that is selected on the feeding card.
+ * Prevents users from starting a pump in the first minutes after a feed, so that the animals can eat. The feeder stores
+ * the number of minutes, and turns its own pump off when it feeds. The pumps of other devices can't be started after a
+ * feed of the feeder that is selected on the feeding card.
  */
 export function useFeedProtection() {
   const { link } = useCardContext()
 
-  /** Returns the id of the feeder whose feeds stop the pump of a device, or an empty text if there is none. */
+  /** Returns the id of the feeder after whose feeds the pump of a device can't be started, or "" if there is none. */
   function getFeederId(deviceId: string): string {
     const feeder = link.cards.get('feeding')
     return feeder?.choices.some(({ id }) => id === deviceId) ? deviceId : (feeder?.id ?? '')

@@ -31,6 +31,7 @@ export function useFilterPause({ filter, feedProtectionTime }: FilterPauseOption
     )
   }
 
+  /** Turns the filter on again after the chosen number of minutes. */
   function startFilterProtectionTimer(): void {
     clearTimeout(filterProtectionTimer)
     if (sendRestart) filterProtectionTimer = setTimeout(restartFilter, feedProtectionTime() * MINUTE)
@@ -39,6 +40,7 @@ export function useFilterPause({ filter, feedProtectionTime }: FilterPauseOption
   onHide(restartFilter)
   onScopeDispose(restartFilter)
 
+  /** Turns the filter off for a feed. */
   async function closePumpForFeeding(): Promise<void> {
     const minutes = feedProtectionTime()
     if (!minutes || !filter.value('filter_on')) return

@@ -21,6 +21,7 @@ export function useBrightness(device: CardDevice) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const wait = (ms: number) => new Promise((resolve) => (timer = setTimeout(resolve, ms)))
 
+  /** Stops checking whether the device reports the new brightness, and sending it again. */
   function stopBrightnessValidation(): void {
     latestChange++
     clearTimeout(timer)

@@ -109,7 +109,10 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
 ]
 export const THRESHOLD_IDS = DEFAULT_THRESHOLDS.map(({ id }) => id)
 
-/** Used if a thing model lists a threshold without its range. Only `temp_diff` differs from `DEFAULT_THRESHOLDS`. */
+/**
+ * Property id → threshold whose range is used if the thing model lists the property without a range. These are the
+ * default thresholds, but `temp_diff` gets another range and icon.
+ */
 const FALLBACKS_BY_ID: Record<string, ThresholdItem> = Object.fromEntries(
   DEFAULT_THRESHOLDS.map((item) => [item.id, item]),
 )
