@@ -120,10 +120,10 @@ export function createDeviceSocket(handlers: Handlers) {
 
     /** Subscribes to these devices, and unsubscribes from all others. */
     setFollowedDevices(devices: readonly SocketDevice[]): void {
-      const isOneOf = (list: readonly SocketDevice[]) => (device: SocketDevice) =>
+      const isInList = (list: readonly SocketDevice[]) => (device: SocketDevice) =>
         list.some(({ id }) => id === device.id)
-      const removed = followedDevices.filter((device) => !isOneOf(devices)(device))
-      const added = devices.filter((device) => !isOneOf(followedDevices)(device))
+      const removed = followedDevices.filter((device) => !isInList(devices)(device))
+      const added = devices.filter((device) => !isInList(followedDevices)(device))
       followedDevices = devices
       for (const device of removed) sendSubscription('unsub', device, ['event', 'property', 'online', 'offline'])
       for (const device of added) sendSubscription('sub', device, ['event', 'online', 'offline'])

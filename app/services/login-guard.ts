@@ -56,8 +56,8 @@ const PUBLIC_PATHS = [
 
 export function needsLogin(url: string): boolean {
   const path = pathOf(url)
-  const isInPath = (part: string) => path.includes(part)
-  return !PUBLIC_PATHS.some(isInPath) && LOGIN_REQUIRED_PATHS.some(isInPath)
+  const isPartOfPath = (part: string) => path.includes(part)
+  return !PUBLIC_PATHS.some(isPartOfPath) && LOGIN_REQUIRED_PATHS.some(isPartOfPath)
 }
 
 /** Can be opened without signing in, so that invited people without an account see the invitation. */

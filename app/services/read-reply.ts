@@ -10,7 +10,7 @@ import type { RequestOptions } from './request'
 const removePrivateData = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
 
 /** Requests that are repeated every few seconds. Without network, each would show a toast. */
-const isDevicePoll = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
+const isRepeatedDeviceRequest = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
 const isGetWithBody = (call: RequestOptions) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
 
 type ErrorReporter = (eventName: string, data: Record<string, unknown>) => void
@@ -63,7 +63,7 @@ export function throwNetworkError(call: RequestOptions, failure: unknown): never
   if (isGetWithBody(call)) {
     throw new Error(/timeout/.test(String(failure)) ? '请求超时' : '网络请求失败', { cause: failure })
   }
-  if (!isDevicePoll(call.url)) showErrorToast(call, { title: '网络开小差了！', duration: 2000 })
+  if (!isRepeatedDeviceRequest(call.url)) showErrorToast(call, { title: '网络开小差了！', duration: 2000 })
   throw failure
 }
 
@@ -71,7 +71,7 @@ export function throwNetworkError(call: RequestOptions, failure: unknown): never
  * Handles an error reply other than 401. Some errors are shown in a toast here, and the caller gets an empty reply. All
  * others are thrown.
  */
-function handleError<T>(call: RequestOptions, reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
+function handleErrorReply<T>(call: RequestOptions, reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
   const { status } = reply
   if (status === 200) {
     const { code } = body
@@ -97,7 +97,7 @@ function handleError<T>(call: RequestOptions, reply: HttpReply, body: ApiRespons
   throw reply
 }
 
-function handleGetWithBodyError<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
+function handleGetWithBodyErrorReply<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
   if (reply.status !== 200) {
     throw new Error(body.message || body.msg || `请求失败，状态码: ${reply.status}`)
   }
@@ -113,5 +113,5 @@ export function readReply<T>(call: RequestOptions, reply: HttpReply): ApiRespons
   const body = getBody<T>(reply)
   if (reply.status === 200 && isSuccess(body, isGetWithBody(call))) return body
   log('warn', 'services/request', call.method ?? 'GET', removePrivateData(call.url), reply.status, body.code)
-  return isGetWithBody(call) ? handleGetWithBodyError(reply, body) : handleError(call, reply, body)
+  return isGetWithBody(call) ? handleGetWithBodyErrorReply(reply, body) : handleErrorReply(call, reply, body)
 }

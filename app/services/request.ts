@@ -45,8 +45,8 @@ const EXPIRED = '登录已过期，请重新登录'
 // ---- Token renewal -----------------------------------------------------------------------------------------------
 
 /**
- * False if a new token seems to have expired already, because then the phone's clock is wrong. Tokens are renewed only
- * after a 401 then.
+ * Whether the phone's clock seems to be right. It is wrong if a new token already looks expired. Tokens are then
+ * renewed only after a 401, and not shortly before they expire.
  */
 let isClockRight = true
 /** Number of requests that got a 401 although their token had just been renewed. */

@@ -5,7 +5,7 @@ const showListeners = createListeners('shell/app-life')
 const hideListeners = createListeners('shell/app-life')
 let inForeground = false
 
-function setForeground(isForeground: boolean): void {
+function setAppInForeground(isForeground: boolean): void {
   if (isForeground === inForeground) return
   inForeground = isForeground
   if (isForeground) showListeners.notify()
@@ -24,8 +24,8 @@ export const isAppInForeground = (): boolean => inForeground
 
 /** Starts to call the listeners of `onAppShow` and `onAppHide`. Those of `onAppShow` are called at once. */
 export function watchAppVisibility(): void {
-  document.addEventListener('visibilitychange', () => setForeground(document.visibilityState === 'visible'))
-  setSignalHandler('hide', () => setForeground(false))
-  setSignalHandler('show', () => setForeground(true))
-  setForeground(true)
+  document.addEventListener('visibilitychange', () => setAppInForeground(document.visibilityState === 'visible'))
+  setSignalHandler('hide', () => setAppInForeground(false))
+  setSignalHandler('show', () => setAppInForeground(true))
+  setAppInForeground(true)
 }

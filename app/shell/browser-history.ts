@@ -26,7 +26,7 @@ const MOVE_TIMEOUT_MS = 1000
  * Moves by a number of history entries. Pages in iframes add entries of their own. Browsers with the Navigation API
  * skip them.
  */
-function moveBy(distance: number): void {
+function moveByEntries(distance: number): void {
   const navigation = 'navigation' in window ? window.navigation : null
   const target = navigation?.entries()[navigation.currentEntry!.index + distance]
   if (!target) return history.go(distance)
@@ -38,13 +38,13 @@ function moveBy(distance: number): void {
 async function moveToPosition(position: number): Promise<void> {
   for (let tries = 0; tries < 2 && getEntry().position !== position; tries++) {
     await new Promise<void>((resolve) => {
-      function stopWaiting() {
+      function stopWaitingForMove() {
         if (pendingMoves.includes(resolve)) pendingMoves.splice(pendingMoves.indexOf(resolve), 1)
         resolve()
       }
       pendingMoves.push(resolve)
-      moveBy(position - getEntry().position)
-      setTimeout(stopWaiting, MOVE_TIMEOUT_MS)
+      moveByEntries(position - getEntry().position)
+      setTimeout(stopWaitingForMove, MOVE_TIMEOUT_MS)
     })
   }
 }
@@ -73,7 +73,7 @@ export function syncEntries(pages: string[]): void {
 }
 
 /** Moves the history back to the visible page, after the user pressed "back" or "forward" and the page stays open. */
-export function restorePosition(position: number): void {
+export function restoreHistoryPosition(position: number): void {
   enqueueHistoryChange(() => moveToPosition(position))
 }
 

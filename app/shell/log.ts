@@ -8,7 +8,7 @@ const SOCKET_TOKENS = /(\/(?:chat\/ws|messaging)\/)[^/?\s"']+/g
 export const maskSecrets = (text: string): string =>
   text.replace(SECRET_VALUES, '$1$2***').replace(SOCKET_TOKENS, '$1***')
 
-function maskValue(value: unknown): unknown {
+function maskSecretsInValue(value: unknown): unknown {
   if (typeof value === 'string') return maskSecrets(value)
   if (value instanceof Error) return maskSecrets(value.stack ?? value.message)
   if (value && typeof value === 'object') {
@@ -23,5 +23,5 @@ function maskValue(value: unknown): unknown {
 
 /** Writes to the console, without tokens and passwords. `moduleName` is the module that logs. */
 export function log(level: LogLevel, moduleName: string, ...values: unknown[]): void {
-  console[level](`[${moduleName}]`, ...values.map(maskValue))
+  console[level](`[${moduleName}]`, ...values.map(maskSecretsInValue))
 }

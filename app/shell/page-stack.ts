@@ -423,11 +423,11 @@ export async function startRouter(
     onBackOrForward(position) {
       const top = pageStack.length - 1
       // Undoes the "forward" button, which phones don't have.
-      if (position >= top || !mayGoBack()) browserHistory.restorePosition(top)
+      if (position >= top || !mayGoBack()) browserHistory.restoreHistoryPosition(top)
       else if (position >= 0) closeTopPages(top - position)
       else if (topPage()?.definition.quitOnBack) browserHistory.enqueueMinimizeApp()
       else {
-        browserHistory.restorePosition(top)
+        browserHistory.restoreHistoryPosition(top)
         void reLaunch(homeUrl)
       }
     },

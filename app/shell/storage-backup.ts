@@ -20,7 +20,7 @@ const SAVE_DELAY_MS = 300
 
 let saveTimer: ReturnType<typeof setTimeout> | undefined
 
-async function saveChanges(): Promise<void> {
+async function backUpChanges(): Promise<void> {
   storage.trySet(COUNT_KEY, (storage.get<number>(COUNT_KEY) ?? 0) + 1)
   const keys = [...unsavedChanges.keys]
   unsavedChanges.keys.clear()
@@ -65,6 +65,6 @@ export async function startStorageBackup(reload = reloadApp): Promise<void> {
   // Backs up the changes for which the last run of the app had no time.
   for (const key of [...backup.keys(), ...getBackedUpKeys()])
     if ((backup.get(key) ?? null) !== storage.getText(key)) unsavedChanges.keys.add(key)
-  unsavedChanges.onChange = () => void (saveTimer ??= setTimeout(saveChanges, SAVE_DELAY_MS))
+  unsavedChanges.onChange = () => void (saveTimer ??= setTimeout(backUpChanges, SAVE_DELAY_MS))
   if (unsavedChanges.keys.size) unsavedChanges.onChange()
 }

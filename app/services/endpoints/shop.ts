@@ -75,7 +75,7 @@ export const REWARD_ACTIVITY = {
   LIST: '/app-api/promotion/reward-activity/list',
 } as const
 
-/** Points exchange. */
+/** Products in the points mall, where users pay with points. */
 export const POINT_ACTIVITY = {
   PAGE: '/app-api/promotion/point-activity/page',
   GET_DETAIL: '/app-api/promotion/point-activity/get-detail',

@@ -44,7 +44,7 @@ export const SIGN_IN = {
   GET_SUMMARY: '/app-api/member/sign-in/record/get-summary',
 } as const
 
-/** The points ledger. */
+/** List of the points that the user has received and spent. */
 export const POINT_RECORD = {
   PAGE: '/app-api/member/point/record/page',
 } as const
