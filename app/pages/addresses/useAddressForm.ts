@@ -25,6 +25,14 @@ function readAddress({ mode, data }: Record<string, string>): Partial<AddressVie
   }
 }
 
+const getNameError = (name: string) => (name.trim() ? '' : '请输入收货人姓名')
+function getPhoneError(phone: string) {
+  if (!phone.trim()) return '请输入手机号码'
+  return isMainlandMobile(phone) ? '' : '请输入正确的手机号码'
+}
+const getRegionError = (areaId: string, { region }: { region: string }) => (areaId && region ? '' : '请选择所在地区')
+const getStreetError = (detail: string) => (detail.trim() ? '' : '请输入详细地址')
+
 export function useAddressForm() {
   const page = usePage()!
   const isEditMode = page.query.mode === 'edit'
@@ -52,20 +60,15 @@ export function useAddressForm() {
   const { values, errors, isBusy, submit, discardDraftUnlessSending } = useForm({
     initialValues,
     draftName: `address_${address.id ?? ''}`,
-    rules: {
-      name: (name) => (name.trim() ? '' : '请输入收货人姓名'),
-      phone(phone) {
-        if (!phone.trim()) return '请输入手机号码'
-        return isMainlandMobile(phone) ? '' : '请输入正确的手机号码'
-      },
-      areaId: (areaId, { region }) => (areaId && region ? '' : '请选择所在地区'),
-      detail: (detail) => (detail.trim() ? '' : '请输入详细地址'),
-    },
+    rules: { name: getNameError, phone: getPhoneError, areaId: getRegionError, detail: getStreetError },
     send: saveAddress,
-    // If the form is the only open page, the user can't go back, so open the list of addresses instead.
-    onSent: () =>
-      pageStack.length > 1 || page.isClosed ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list'),
+    onSent: closeForm,
   })
+
+  /** Closes the page. If it is the only open page, opens the list of addresses instead. */
+  function closeForm() {
+    return pageStack.length > 1 || page.isClosed ? closePage(page, 1500) : redirectTo('/pagesH/address/address-list')
+  }
 
   /** Returns the fields that the user has changed. */
   function getChangedFields(): Partial<AddressFields> {

@@ -43,9 +43,10 @@ export function useTypewriterMessage() {
     currentMessage.value = displayMessage.value = ''
   }
 
-  onScopeDispose(() => {
+  function stopTyping() {
     isClosed = true
     clearTimeout(timer)
-  })
+  }
+  onScopeDispose(stopTyping)
   return { currentMessage, displayMessage, isTypingDone, typeMessage, pause, clearMessage }
 }

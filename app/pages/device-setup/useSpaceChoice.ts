@@ -22,14 +22,12 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
     { dependsOn: () => productId.value },
   )
   const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))
-  /** Id of the template that the user has selected. At first it is the first one. */
-  const templateId = computed({
-    get() {
-      const ids = spaceTemplates.data.value?.map(({ id }) => id) ?? []
-      return ids.find((id) => id === selectedTemplateId.value) ?? ids[0] ?? null
-    },
-    set: (id) => void (selectedTemplateId.value = id),
-  })
+  function getSelectedOrFirstTemplateId() {
+    const ids = spaceTemplates.data.value?.map(({ id }) => id) ?? []
+    return ids.find((id) => id === selectedTemplateId.value) ?? ids[0] ?? null
+  }
+  const selectTemplate = (id: SpaceTemplate['id'] | null) => void (selectedTemplateId.value = id)
+  const templateId = computed({ get: getSelectedOrFirstTemplateId, set: selectTemplate })
   const isSpaceChosen = computed(() =>
     spaceMode.value === 'select' ? !!selectedSpace.value : !!spaceName.value.trim() && templateId.value !== null,
   )

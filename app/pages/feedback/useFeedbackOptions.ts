@@ -39,11 +39,12 @@ export function useFeedbackOptions(values: {
     return [{ id: NO_DEVICE, name: devices.errorMessage.value ? '加载失败，无绑定设备' : '暂无在线设备' }]
   })
 
-  onLoad(() => {
-    // Load both now, so that they are ready when the user opens the options.
+  /** Loads the options in advance, so that they are ready when the user opens one of the sheets. */
+  function preloadOptions() {
     void loadProblemTypes()
     void devices.refresh()
-  })
+  }
+  onLoad(preloadOptions)
 
   return {
     openSheet,

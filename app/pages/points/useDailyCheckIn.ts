@@ -26,32 +26,33 @@ interface StoredCheckIns {
 const getToday = () => new Date().toDateString()
 
 /**
- * Stores the user's check-ins on the phone. `todaySignIn` is calculated again when they are read, because they may have
- * been stored on an earlier day.
+ * Reads the user's check-ins from the phone. Calculates `todaySignIn` again, because they may have been stored on an
+ * earlier day.
  */
-const checkInCache = {
-  get() {
-    const storedData = storage.get<StoredCheckIns>(STORAGE_KEY)
-    if (!storedData || storedData.userId !== storage.get('user_id')) return undefined
-    const { lastSignInDate, consecutiveDays, totalDay } = storedData
-    return { todaySignIn: lastSignInDate === getToday(), continuousDay: consecutiveDays, totalDay }
-  },
-  set({ todaySignIn, continuousDay = 0, totalDay = 0 }: SignInSummary) {
-    const storedData: StoredCheckIns = {
-      userId: storage.get('user_id'),
-      lastSignInDate: todaySignIn ? getToday() : '',
-      consecutiveDays: continuousDay,
-      totalDay,
-      todaySignIn: !!todaySignIn,
-    }
-    storage.trySet(STORAGE_KEY, storedData)
-  },
-} as ResponseCache
+function readStoredCheckIns(): SignInSummary | undefined {
+  const storedData = storage.get<StoredCheckIns>(STORAGE_KEY)
+  if (!storedData || storedData.userId !== storage.get('user_id')) return undefined
+  const { lastSignInDate, consecutiveDays, totalDay } = storedData
+  return { todaySignIn: lastSignInDate === getToday(), continuousDay: consecutiveDays, totalDay }
+}
+
+function storeCheckIns({ todaySignIn, continuousDay = 0, totalDay = 0 }: SignInSummary) {
+  const storedData: StoredCheckIns = {
+    userId: storage.get('user_id'),
+    lastSignInDate: todaySignIn ? getToday() : '',
+    consecutiveDays: continuousDay,
+    totalDay,
+    todaySignIn: !!todaySignIn,
+  }
+  storage.trySet(STORAGE_KEY, storedData)
+}
 
 /** Provides the daily check-in, for which the user gets points. */
 export function useDailyCheckIn(balance: PointsBalance) {
   const askUser = useAskUser()
-  const summary = useRecord(getSignInSummary, { cache: checkInCache })
+  const summary = useRecord(getSignInSummary, {
+    cache: { get: readStoredCheckIns, set: storeCheckIns } as ResponseCache,
+  })
   useAutoRefresh(() => summary)
 
   const hasSignedToday = computed(() => !!summary.data.value?.todaySignIn)

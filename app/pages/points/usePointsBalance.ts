@@ -14,10 +14,11 @@ export function usePointsBalance() {
   /** Undefined if the points are not loaded yet. */
   const userPoints = computed(() => user.data.value?.point)
 
-  onShow(() => {
+  function showOrLoadPoints() {
     user.showCachedRecord()
     if (userPoints.value === undefined) void user.refresh()
-  })
+  }
+  onShow(showOrLoadPoints)
   useAutoRetry(() => user)
   onScopeDispose(onUserInfoChange(user.showCachedRecord))
 

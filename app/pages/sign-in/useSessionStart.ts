@@ -33,11 +33,12 @@ export function useSessionStart(showLoginResult: (type: 'success', message: stri
   let loginRedirectTimer: ReturnType<typeof setTimeout> | undefined
   let shouldLeaveOnShow = false
 
-  onLoad((query) => {
+  function readQuery(query: Record<string, string>) {
     shareCode = query.shareCode || null
     redirectPath = query.redirect || null
     previousUserId = query.user
-  })
+  }
+  onLoad(readQuery)
   onShow(() => void (shouldLeaveOnShow && openNextPage()))
   onUnload(() => clearTimeout(loginRedirectTimer))
 

@@ -9,10 +9,12 @@ import type { OrderDraft } from './order-draft'
  * and the products cost enough for it. Amounts are in fen.
  */
 export function useOrderCoupon(draft: OrderDraft, totalPrice: Readonly<Ref<number>>) {
-  onShow(() => {
+  /** Uses the coupon that the user has selected on the page with the coupons. */
+  function applySelectedCoupon() {
     const selectedCoupon = takeSelectedCoupon()
     if (selectedCoupon !== undefined) draft.coupon = selectedCoupon
-  })
+  }
+  onShow(applySelectedCoupon)
   const coupon = computed(() => {
     const selectedCoupon = draft.coupon && transformCoupon(draft.coupon.rawData)
     return selectedCoupon?.isAvailable && !getMissingAmount(selectedCoupon, totalPrice.value) ? selectedCoupon : null

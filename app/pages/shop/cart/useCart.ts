@@ -187,10 +187,11 @@ export function useCart() {
     return !!isSynced
   }
 
-  watch(cartItems, (items) => {
+  function storeCartOnPhone(items: CartItem[]) {
     if (!cart.isKnown.value) return
     saveCartCount(items.reduce((sum, { quantity }) => sum + quantity, 0))
     storage.trySet('cartItems', items)
-  })
+  }
+  watch(cartItems, storeCartOnPhone)
   return { cart, cartItems, invalidItems, changeQuantity, selectRows, removeRows, syncCart }
 }

@@ -148,12 +148,6 @@ export type ProductList = ReturnType<typeof useProducts>
 export function getSortFromQuery({ sort = 'comprehensive', order }: Record<string, string>): Sort {
   if (sort === 'comprehensive') return DEFAULT_SORT
   if (sort === 'sales') return BEST_SELLING
-  return (
-    findSort(sort === 'price' ? (order === 'asc' ? 'price_asc' : 'price_desc') : sort) ?? {
-      key: sort,
-      name: '',
-      shortName: '综合',
-      order: {},
-    }
-  )
+  if (sort === 'price') return findSort(order === 'asc' ? 'price_asc' : 'price_desc')!
+  return findSort(sort) ?? { key: sort, name: '', shortName: '综合', order: {} }
 }
