@@ -174,6 +174,16 @@ const fishPouch = createPouch('tropical-fish', '#4fb06a', '#2f8442')
 /** Creates a wide photo for a product description: products or animals in front of a scene. */
 const createWidePhoto = (scene: Picture, ...layers: string[]) => cropPicture(addLayers(scene, ...layers), 1080, 640)
 
+const drawGrainOnPlate = (random: () => number, i: number) => {
+  const angle = random() * 6.283
+  const distance = Math.sqrt(random())
+  return disc(
+    300 + Math.cos(angle) * distance * 176,
+    340 + Math.sin(angle) * distance * 54 - (1 - distance) * 46,
+    13 + random() * 4,
+    GRAIN_COLORS[i % 4]!,
+  )
+}
 const productPhotosByName: Record<string, Picture> = {
   // Products for several kinds of pets, and devices
   'cat-food': createProductPhoto('canned-food', '#ffe9d6'),
@@ -213,19 +223,7 @@ const productPhotosByName: Record<string, Picture> = {
     drawShadow(300, 470, 240, 34),
     oval(300, 380, 236, 100, '#ffffff'),
     oval(300, 366, 206, 78, '#e6eff0'),
-    group(
-      '',
-      repeatRandomly(240, 13, (random, i) => {
-        const angle = random() * 6.283,
-          distance = Math.sqrt(random())
-        return disc(
-          300 + Math.cos(angle) * distance * 176,
-          340 + Math.sin(angle) * distance * 54 - (1 - distance) * 46,
-          13 + random() * 4,
-          GRAIN_COLORS[i % 4]!,
-        )
-      }),
-    ),
+    group('', repeatRandomly(240, 13, drawGrainOnPlate)),
     drawEmoji('tropical-fish', 430, 160, 150),
   ),
   'fish-food-tank': cropPicture(

@@ -186,6 +186,12 @@ export const quietMorning = createPicture(
   drawMeadowFlowers(120, 660, 1630, 1680, 16, 5),
 )
 
+const drawFlowerInMeadow = (random: () => number) => {
+  const y = 1330 + random() * 340
+  const color = ['#fff', '#ffe27a', '#ffc4d6', '#fff'][Math.floor(random() * 4)]!
+  return disc(random() * 780, y, 3 + (y - 1300) / 90, color, 'opacity=".9"')
+}
+
 /** A flowering meadow below a blue sky, as the background of the friend card page. */
 export const bloomingDay = createPicture(
   780,
@@ -198,11 +204,7 @@ export const bloomingDay = createPicture(
   shape('M0 1230Q150 1120 380 1190T780 1130V1688H0Z', 'url(#farhill)'),
   shape('M0 1330Q240 1210 470 1290T780 1250V1688H0Z', 'url(#hill)'),
   shape('M0 1440Q300 1350 560 1410T780 1390V1688H0Z', 'url(#grass)'),
-  repeatRandomly(44, 23, (random) => {
-    const y = 1330 + random() * 340
-    const color = ['#fff', '#ffe27a', '#ffc4d6', '#fff'][Math.floor(random() * 4)]!
-    return disc(random() * 780, y, 3 + (y - 1300) / 90, color, 'opacity=".9"')
-  }),
+  repeatRandomly(44, 23, drawFlowerInMeadow),
   drawStandingEmoji('tulip', 70, 1430, 130, { degrees: -5 }),
   drawStandingEmoji('sunflower', 706, 1420, 150, { degrees: 4 }),
 )

@@ -73,9 +73,8 @@ export const catCorner = addLayers(
   drawEmoji('yarn', 720, 622, 90),
 )
 
-const drawHayPile = (x: number, y: number, width: number, seed: number) =>
-  drawShadow(x, y + 8, width * 0.56, 16) +
-  repeatRandomly(150, seed, (random) => {
+const drawHayPile = (x: number, y: number, width: number, seed: number) => {
+  const drawHayStalk = (random: () => number) => {
     const stalkX = x + (random() + random() - 1) * width * 0.5
     const stalkY = y - random() * 74 * (1 - (2 * Math.abs(stalkX - x)) / width)
     return stroke(
@@ -83,7 +82,9 @@ const drawHayPile = (x: number, y: number, width: number, seed: number) =>
       ['#e5c46a', '#d3ab4c', '#f1da92'][Math.floor(random() * 3)]!,
       5,
     )
-  })
+  }
+  return drawShadow(x, y + 8, width * 0.56, 16) + repeatRandomly(150, seed, drawHayStalk)
+}
 
 /** Draws the vertical bars of a cage across the whole picture. `gap` is the distance between two bars. */
 const drawCageBars = (gap: number, top: number, bottom: number) =>
@@ -116,6 +117,13 @@ const waterBottle =
   rect(1050, 156, 62, 30, 'url(#brand)', 10) +
   stroke('M1080 330v34l-26 26', '#9aa8b4', 10)
 
+const drawBeddingStalk = (random: () => number) =>
+  stroke(
+    `M${random() * WIDTH} ${532 + random() * 92}l${10 + random() * 16} ${random() * 14 - 7}`,
+    ['#fff4d8', '#dcb87c', '#f6dca6'][Math.floor(random() * 3)]!,
+    5,
+  )
+
 /** A large cage for rabbits and hamsters, with hay, a small house and a wheel. */
 export const cage = createPicture(
   WIDTH,
@@ -127,13 +135,7 @@ export const cage = createPicture(
   rect(0, 250, WIDTH, 8, '#ffffffcc'),
   waterBottle,
   shape(`M0 520C300 496 620 520 860 506S1100 500 ${WIDTH} 512V${HEIGHT}H0Z`, 'url(#bedding)'),
-  repeatRandomly(130, 17, (random) =>
-    stroke(
-      `M${random() * WIDTH} ${532 + random() * 92}l${10 + random() * 16} ${random() * 14 - 7}`,
-      ['#fff4d8', '#dcb87c', '#f6dca6'][Math.floor(random() * 3)]!,
-      5,
-    ),
-  ),
+  repeatRandomly(130, 17, drawBeddingStalk),
   drawShadow(240, 566, 190, 26),
   rect(120, 392, 240, 172, 'url(#palewood)', 16),
   shape('M90 400L240 296L390 400Q394 420 372 420H108Q86 420 90 400Z', 'url(#ember)'),

@@ -93,6 +93,16 @@ const driftwood = group(
   stroke('M470 614C540 580 590 540 612 480M640 590C680 560 700 545 740 560', '#6d4429', 5, 'opacity=".45"'),
 )
 
+const drawCarpetGrassBlade = (random: () => number, i: number) =>
+  drawGrassBlade(
+    (i * WIDTH) / 150 + random() * 8,
+    668 + random() * 24,
+    34 + random() * 30,
+    random() * 26 - 13,
+    i % 3 ? 'url(#leaf)' : 'url(#freshleaf)',
+    9,
+  )
+
 /** An aquarium with driftwood and many plants. */
 export const plantedTank = createPicture(
   WIDTH,
@@ -108,23 +118,13 @@ export const plantedTank = createPicture(
   driftwood,
   ...[930, 972, 1012].map((x, i) => drawLeafyStem(x, 606, 270 - i * 46, 'url(#redleaf)')),
   drawGrassTuft(1130, 610, 360, ['url(#leaf)', 'url(#deepleaf)']),
-  repeatRandomly(150, 11, (random, i) =>
-    drawGrassBlade(
-      (i * WIDTH) / 150 + random() * 8,
-      668 + random() * 24,
-      34 + random() * 30,
-      random() * 26 - 13,
-      i % 3 ? 'url(#leaf)' : 'url(#freshleaf)',
-      9,
-    ),
-  ),
+  repeatRandomly(150, 11, drawCarpetGrassBlade),
   drawBubbles(860, 260),
 )
 
 /** Draws an anemone with 26 arms. `x` and `y` are the middle of its foot, `size` is its approximate height. */
-const drawAnemone = (x: number, y: number, size: number) =>
-  drawShadow(x, y, size * 0.7, size * 0.12) +
-  repeatRandomly(26, 5, (random, i) => {
+const drawAnemone = (x: number, y: number, size: number) => {
+  const drawAnemoneArm = (random: () => number, i: number) => {
     const lean = (i / 25 - 0.5) * 2
     const height = size * (0.75 + random() * 0.3) * (1 - Math.abs(lean) * 0.35)
     const [footX, tipX] = [x + lean * size * 0.45, x + lean * size * 0.95]
@@ -132,7 +132,9 @@ const drawAnemone = (x: number, y: number, size: number) =>
       stroke(`M${footX} ${y}Q${footX} ${y - height * 0.6} ${tipX} ${y - height}`, i % 2 ? '#e58fae' : '#f2b3c6', 22) +
       disc(tipX, y - height, 12, '#fbe3ea')
     )
-  })
+  }
+  return drawShadow(x, y, size * 0.7, size * 0.12) + repeatRandomly(26, 5, drawAnemoneArm)
+}
 
 /** Draws a coral with four branches. `x` and `y` are its foot, `size` is its height. */
 const drawCoral = (x: number, y: number, size: number, color: string) =>
