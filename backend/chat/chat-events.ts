@@ -52,13 +52,14 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
       )
   }
 
-  // Sends the new points at midnight to users who are connected then.
   let currentDay = new Date().getDate()
-  runPeriodically(CHECK_INTERVAL_MS, { api }, () => {
+  /** Sends messages about new events. After midnight, also sends the renewed points to users who are connected. */
+  function sendEventMessagesAndNewPoints() {
     if (currentDay !== new Date().getDate()) connections.getUserIds().forEach(answerService.sendPoints)
     currentDay = new Date().getDate()
     return sendEventMessages()
-  })
+  }
+  runPeriodically(CHECK_INTERVAL_MS, { api }, sendEventMessagesAndNewPoints)
   bus.on('control-clock', (at) => void sendEventMessages(at))
 
   const findConversationsWithPet = (petId: number) =>
