@@ -14,7 +14,7 @@ export interface DeviceConfig {
   lastError: string
   showDebugInfo: boolean
   systemInfo: { platform: string; system: string }
-  /** Percentage of the progress. */
+  /** How far the device is in joining the Wi-Fi, and then in being registered, in percent. */
   connectProgress: number
   registerProgress: number
 }

@@ -6,7 +6,7 @@ import { onShow } from '../../shell/page'
 export type Stage = readonly [from: number, text: string]
 
 export interface ProgressPlan {
-  /** Usual duration. */
+  /** How long the AI usually takes, in seconds. */
   seconds: number
   /** The estimated progress stops at this percentage until the work has really ended. */
   maxPercent: number
@@ -50,8 +50,7 @@ export function useProgress(plan: ProgressPlan) {
   const stopProgress = () => void (startTime = 0)
 
   /**
-   * Quickly counts up to the end when the work is done. `percents` are the values to show, with a pause in milliseconds
-   * after each.
+   * Quickly counts up to the end when the work is done. `nextPercents` are the values to show, with a pause after each.
    */
   async function completeProgress(nextPercents: number[], pauseMs: number) {
     stopProgress()
