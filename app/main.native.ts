@@ -41,7 +41,7 @@ const askForPrivacyConsent = () =>
   })
 if (isAndroid && storage.get(PROMPT.key) !== PROMPT.version) await askForPrivacyConsent()
 
-const { connectPhone, onLinkOpened } = await import('./shell/native/connect')
+const { forwardPhoneEventsToApp: connectPhone, onLinkOpened } = await import('./shell/native/connect')
 await connectPhone()
 await import('./main.ts')
 const { openLinkInRunningApp } = await import('./services/outside-links')

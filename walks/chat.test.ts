@@ -163,8 +163,8 @@ test(
         await page.waitForTimeout(Math.random() * 1500)
         await backendProcessControl.start()
       },
-      hide: () => page.evaluate(() => window.simulatedPhone!.hide!()),
-      show: () => page.evaluate(() => window.simulatedPhone!.show!()),
+      hide: () => page.evaluate(() => window.simulatedPhone!.hideApp!()),
+      show: () => page.evaluate(() => window.simulatedPhone!.showApp!()),
       offline: () => phone.setOffline(true),
       online: () => phone.setOffline(false),
       unasked: () => control('chat', { mobile: XIAOLIN, say: { petId: pet.id, text: '我自己想说的' } }),
@@ -189,7 +189,7 @@ test(
     }
 
     await phone.setOffline(false)
-    await page.evaluate(() => window.simulatedPhone!.show!())
+    await page.evaluate(() => window.simulatedPhone!.showApp!())
     const pollOptions = { timeout: 60_000, interval: 500, message: pastEvents.join(' ') }
     /** Returns the messages on the phone, and as many of the latest ones in the backend. */
     async function compare(read: () => Promise<Row[]>) {

@@ -69,9 +69,9 @@ test('an owner sees leak alarms of all tanks at once, also after the app was in 
   await page.getByRole('region', { name: '灯光控制' }).waitFor()
   await waitForLeakAlarm(page, MAIN_TANK, '主缸管家')
 
-  await page.evaluate(() => window.simulatedPhone!.hide!())
+  await page.evaluate(() => window.simulatedPhone!.hideApp!())
   await phone.setOffline(true)
-  await page.evaluate(() => window.simulatedPhone!.show!())
+  await page.evaluate(() => window.simulatedPhone!.showApp!())
   await page.getByText('网络连接异常').waitFor()
   await phone.setOffline(false)
   await waitForLeakAlarm(page, BREEDING_TANK, '繁殖缸管家')

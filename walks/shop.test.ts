@@ -57,7 +57,7 @@ test('a guest chooses fish food, signs in to add it to the cart, and does not ha
   // The session ends during the order. After signing in again, the user finds the order unchanged.
   await page.getByPlaceholder('选填').fill('放在门口')
   await backend.control('tokens', { mobile: '13800000003', revoke: true })
-  await page.evaluate(() => [window.simulatedPhone!.hide?.(), window.simulatedPhone!.show?.()])
+  await page.evaluate(() => [window.simulatedPhone!.hideApp?.(), window.simulatedPhone!.showApp?.()])
   await signIn(page)
   await page.waitForURL(/order\?cartIds=\d+$/)
   await page.getByText('￥438').first().waitFor()

@@ -56,7 +56,7 @@ test('a user with two windows stays signed in after the token expires, and is si
   for (const window of [page, otherPage]) await window.getByText('小林').waitFor()
 
   await backend.control('tokens', { mobile: '13800000001', revoke: true })
-  await otherPage.evaluate(() => [window.simulatedPhone!.hide?.(), window.simulatedPhone!.show?.()])
+  await otherPage.evaluate(() => [window.simulatedPhone!.hideApp?.(), window.simulatedPhone!.showApp?.()])
   // The window that sends the next request opens the sign-in page. The other one then shows that nobody is signed in.
   const signInWindow = await Promise.race(
     [page, otherPage].map((window) => window.waitForURL(`**${SIGN_IN}`).then(() => window)),

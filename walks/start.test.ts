@@ -189,7 +189,10 @@ test('a user taps a notification, sees its page, and returns to the home tab fro
   await page.goto('/')
   await page.waitForURL(HOME)
   await page.evaluate(() =>
-    window.simulatedPhone!.push!({ type: 'click', data: { payload: '{"page":"/pagesF/message/message?title=小猫"}' } }),
+    window.simulatedPhone!.sendPushMessage!({
+      type: 'click',
+      data: { payload: '{"page":"/pagesF/message/message?title=小猫"}' },
+    }),
   )
   await page.waitForURL('**/pagesF/message/message?**')
   // After a reload, "back" must still lead to the home tab.

@@ -31,7 +31,7 @@ beforeEach(() => {
   })
 })
 afterEach(() => {
-  simulatedPhone.show()
+  simulatedPhone.showApp()
   simulatedPhone.network = null
   Object.assign(settings, { runsInBrowserPage: false })
   unmountAll()
@@ -95,9 +95,9 @@ test('forgets the lost connection and the running check when the page is hidden,
   await pass(1600)
   expect(reports).toEqual([[3500, false]])
 
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   replies = [200]
-  simulatedPhone.show()
+  simulatedPhone.showApp()
   // The request without a reply times out after 10.5 s. Its result must be ignored.
   await pass(900)
   expect(reports).toHaveLength(1)

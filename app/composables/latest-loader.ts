@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { isGoneError, hasSucceeded, type ApiResponse } from '../services/reply'
-import { getSessionNumber, onSessionEnd } from '../services/session'
+import { getCurrentSessionId, onSessionEnd } from '../services/session'
 import { TransportFailure } from '../shell/http'
 import { getErrorOrOfflineMessage } from './send-or-show-error'
 
@@ -25,7 +25,7 @@ export function requireData<Data>(reply: ApiResponse<Data>): Data {
 
 interface LatestLoaderOptions {
   /** Returns the values that decide what is loaded, such as an id or a selected tab. */
-  dependsOn?: () => unknown
+  reloadWhenChanged?: () => unknown
   /** Called when the result of `dependsOn` has changed since the last request. Should load again. */
   reload: () => void
   /** Called at sign-out. Should remove the user's data from the screen. */
@@ -38,7 +38,12 @@ interface LatestLoaderOptions {
  * Creates a loader for data that is requested repeatedly. Only the reply to the latest request counts. A reply is also
  * ignored if the user has signed out, the component was unmounted, or `dependsOn` has changed.
  */
-export function createLatestLoader({ dependsOn, reload, clear, failed = '加载失败' }: LatestLoaderOptions) {
+export function createLoaderForLatestReply({
+  reloadWhenChanged: dependsOn,
+  reload,
+  clear,
+  failed = '加载失败',
+}: LatestLoaderOptions) {
   let latestRequest = 0
   const getDependencies = () => JSON.stringify([dependsOn?.()])
   let requestedDependencies: string | undefined
@@ -64,7 +69,7 @@ export function createLatestLoader({ dependsOn, reload, clear, failed = '加载�
   async function load<Data>(sendRequest: () => Promise<Data>): Promise<LoadResult<Data> | null> {
     const thisRequest = ++latestRequest
     requestedDependencies = getDependencies()
-    const session = getSessionNumber()
+    const session = getCurrentSessionId()
     const result = await sendRequest().then(
       (data): LoadResult<Data> => ({ data, errorMessage: '', isGone: false, isRefused: false }),
       (error): LoadResult<Data> => ({
@@ -74,7 +79,7 @@ export function createLatestLoader({ dependsOn, reload, clear, failed = '加载�
       }),
     )
     const isCurrent =
-      thisRequest === latestRequest && session === getSessionNumber() && requestedDependencies === getDependencies()
+      thisRequest === latestRequest && session === getCurrentSessionId() && requestedDependencies === getDependencies()
     return isCurrent ? result : null
   }
 

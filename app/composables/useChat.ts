@@ -63,7 +63,7 @@ export function useChat(chatId: string, chatType?: string) {
 }
 
 /** Returns how many points the user has. Each text message that a companion answers costs one point. */
-export function useChatPoints() {
+export function useRemainingPoints() {
   const currentPoints = ref(chatWebSocketManager.getCurrentPoints())
   onScopeDispose(chatWebSocketManager.onPointsUpdate(({ points }) => (currentPoints.value = Number(points) || 0)))
   return readonly(currentPoints)

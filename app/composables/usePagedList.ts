@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import type { ApiResponse, PageQuery } from '../services/reply'
 import type { ResponseCache } from '../services/response-cache'
 import { createPageCounter } from './page-counter'
-import { createLatestLoader, requireData } from './latest-loader'
+import { createLoaderForLatestReply, requireData } from './latest-loader'
 
 type Identified = { id: string | number }
 
@@ -26,7 +26,7 @@ interface PagedListOptions<Raw, Item> {
    * Returns the values that decide what the list contains, such as a tab or a search word. The list loads again when
    * they change. Debounce typed text with `useDebounced`.
    */
-  dependsOn?: () => unknown
+  reloadWhenChanged?: () => unknown
   /** Stores the first page, which is shown until the backend replies. */
   cache?: ResponseCache
   /** Error message for errors that have none. */
@@ -71,7 +71,14 @@ function getRowsAfterRefreshedRows<Item extends Identified>(
  */
 export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   requestPage: (page: PageQuery) => Promise<ApiResponse<PageOf<Raw>>>,
-  { pageSize = 10, toItems, loadDetails, dependsOn, cache, failed }: PagedListOptions<Raw, Item> = {},
+  {
+    pageSize = 10,
+    toItems,
+    loadDetails,
+    reloadWhenChanged: dependsOn,
+    cache,
+    failed,
+  }: PagedListOptions<Raw, Item> = {},
 ) {
   /** The loaded rows. Each change creates a new array. */
   const items = shallowRef<Item[]>([])
@@ -94,7 +101,12 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
    */
   const recentChanges = new Map<string, Partial<Item> | null>()
 
-  const loader = createLatestLoader({ dependsOn, reload: loadOtherList, clear: clearList, failed })
+  const loader = createLoaderForLatestReply({
+    reloadWhenChanged: dependsOn,
+    reload: loadOtherList,
+    clear: clearList,
+    failed,
+  })
   const maxPagesPerRequest = Math.floor(MAX_PAGE_SIZE / pageSize)
   const pageCounter = createPageCounter(pageSize)
 

@@ -6,7 +6,7 @@ interface PickerOptions<Value> {
   /** Scrolls the wheels of the picker to the value that `getValue` returns. */
   resetWheels: () => void
   /** Returns the value to which the user has scrolled the wheels. */
-  readWheels: () => Value
+  getChosenValue: () => Value
   emit: {
     (event: 'confirm', value: Value): void
     (event: 'input', value: Value): void
@@ -15,7 +15,12 @@ interface PickerOptions<Value> {
 }
 
 /** Opens and closes the sheet of a picker. The events are emitted only when the sheet has slid away. */
-export function usePickerSheet<Value>({ getValue, resetWheels, readWheels, emit }: PickerOptions<Value>) {
+export function usePickerSheet<Value>({
+  getValue,
+  resetWheels,
+  getChosenValue: readWheels,
+  emit,
+}: PickerOptions<Value>) {
   const isOpen = ref(false)
   let emitResult: (() => void) | undefined
 

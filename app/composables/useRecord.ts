@@ -1,11 +1,11 @@
 import { ref, shallowRef } from 'vue'
 import type { ApiResponse } from '../services/reply'
 import type { ResponseCache } from '../services/response-cache'
-import { createLatestLoader, requireData } from './latest-loader'
+import { createLoaderForLatestReply, requireData } from './latest-loader'
 
 interface RecordOptions {
   /** Returns the values that decide which record is loaded, such as its id. When they change, another one is loaded. */
-  dependsOn?: () => unknown
+  reloadWhenChanged?: () => unknown
   /** Stores the record, which is shown until the backend replies. */
   cache?: ResponseCache
   /** Error message for errors that have none. */
@@ -23,7 +23,7 @@ interface RecordOptions {
  */
 export function useRecord<Data>(
   requestRecord: () => Promise<ApiResponse<Data>> | null,
-  { dependsOn, cache, failed }: RecordOptions = {},
+  { reloadWhenChanged: dependsOn, cache, failed }: RecordOptions = {},
 ) {
   /** The record. Replaced by a new object only when a field has changed. */
   const data = shallowRef<Data | null>(null)
@@ -46,7 +46,12 @@ export function useRecord<Data>(
    */
   let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
 
-  const loader = createLatestLoader({ dependsOn, reload: loadOtherRecord, clear: clearRecord, failed })
+  const loader = createLoaderForLatestReply({
+    reloadWhenChanged: dependsOn,
+    reload: loadOtherRecord,
+    clear: clearRecord,
+    failed,
+  })
 
   /** Shows a record. Returns whether it differs from the shown one. */
   function showRecord(record: Data): boolean {

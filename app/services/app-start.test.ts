@@ -25,13 +25,13 @@ test('opens a pending link after the start, and renews the token whenever the ap
   const vibrate = vi.spyOn(navigator, 'vibrate')
   saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b', expiresTime: Date.now() + 60_000 })
   simulatedPhone.launchOptions = { page: NOTICES }
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   pageStack.splice(0)
   history.replaceState(null, '', '/')
   void startRouter(allPages, { entry: HOME_PAGE })
 
   startServices()
-  simulatedPhone.show()
+  simulatedPhone.showApp()
   await vi.advanceTimersByTimeAsync(599)
   expect(pageStack).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(1)
@@ -40,8 +40,8 @@ test('opens a pending link after the start, and renews the token whenever the ap
   const before = refreshes()
 
   savePendingLink(HOME_PAGE)
-  simulatedPhone.hide()
-  simulatedPhone.show()
+  simulatedPhone.hideApp()
+  simulatedPhone.showApp()
   await vi.advanceTimersByTimeAsync(2000)
   expect(storage.get('PUSH_REDIRECT_PATH')).toBe(HOME_PAGE)
   await vi.waitFor(() => expect(refreshes()).toBeGreaterThan(before), { interval: 0 })

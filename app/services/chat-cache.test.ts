@@ -171,7 +171,11 @@ test('remembers the last message that was cleared from a chat', () => {
     createMessage('msg_1', 1, { serverId: '1' }),
     createMessage('local_2', 2, { serverId: '2', isMine: true }),
   ])
-  chatCache.clearHistory('7')
-  expect([chatCache.getMessages('7'), chatCache.getAllChatIds(), chatCache.getLastClearedId(7)]).toEqual([[], [], '2'])
-  expect(chatCache.getLastClearedId('8')).toBeUndefined()
+  chatCache.clearMessagesPermanently('7')
+  expect([chatCache.getMessages('7'), chatCache.getAllChatIds(), chatCache.getLastClearedMessageId(7)]).toEqual([
+    [],
+    [],
+    '2',
+  ])
+  expect(chatCache.getLastClearedMessageId('8')).toBeUndefined()
 })

@@ -385,7 +385,7 @@ export const chatCache = {
   /**
    * Removes all messages of a chat, and remembers the last one, so that older messages from the backend stay hidden.
    */
-  clearHistory(chatId: Id): true {
+  clearMessagesPermanently(chatId: Id): true {
     const last = readStoredMessages(chatId).findLast(({ serverId }) => serverId)?.serverId
     const key = getUserScopedKey(LAST_CLEARED)
     if (last) storage.trySet(key, { ...storage.get<Record<string, string>>(key), [chatId]: last })
@@ -396,7 +396,7 @@ export const chatCache = {
    * Returns the `serverId` of the last message that `clearMessagesPermanently` has removed. This and all older ones
    * stay hidden.
    */
-  getLastClearedId: (chatId: Id): string | undefined =>
+  getLastClearedMessageId: (chatId: Id): string | undefined =>
     storage.get<Record<string, string>>(getUserScopedKey(LAST_CLEARED))?.[chatId],
 
   /** Moves a chat to the end of the index, which is sorted by last use. */

@@ -144,12 +144,12 @@ test('stores new messages only if no earlier message is missing', () => {
   sockets[0].open()
   sockets[0].sendToApp('chat_message', reply(2))
   expect(getStoredStates()).toEqual([])
-  chatWebSocketManager.saveHistory('7', history, chatWebSocketManager.getConnectionNumber())
+  chatWebSocketManager.saveHistory('7', history, chatWebSocketManager.getConnectionId())
   sockets[0].sendToApp('chat_message', reply(3))
   sockets[0].sendToApp('chat_message', reply(3))
   expect(getStoredStates()).toEqual(['msg_1 sent', 'msg_3 sent'])
 
-  const before = chatWebSocketManager.getConnectionNumber()
+  const before = chatWebSocketManager.getConnectionId()
   sockets[0].close()
   vi.advanceTimersByTime(2000)
   sockets[1].open()
@@ -198,9 +198,9 @@ test('passes messages to the listeners with their chat id, and ignores invalid o
 
 test('ignores messages for the previous user, even before this browser window knows that the user has changed', () => {
   sockets[0].open()
-  chatWebSocketManager.saveHistory('7', [], chatWebSocketManager.getConnectionNumber())
+  chatWebSocketManager.saveHistory('7', [], chatWebSocketManager.getConnectionId())
   storage.set('user_id', 2)
   sockets[0].sendToApp('chat_message', { id: 9, conversationId: 7, senderType: 'PET', content: '喵' })
-  chatWebSocketManager.saveHistory('7', [createOwnMessage('msg_1', '喵')], chatWebSocketManager.getConnectionNumber())
+  chatWebSocketManager.saveHistory('7', [createOwnMessage('msg_1', '喵')], chatWebSocketManager.getConnectionId())
   expect(storage.keys().filter((key) => key.endsWith('_user_2'))).toEqual([])
 })

@@ -302,7 +302,7 @@ export const chatWebSocketManager = {
   onConnectionChange: connectionListeners.add,
 
   /** Returns the id of the current connection, or 0 if there is none. */
-  getConnectionNumber: (): number => (wsConnected ? connectionId : 0),
+  getConnectionId: (): number => (wsConnected ? connectionId : 0),
   getCurrentPoints: (): number => currentPoints,
 
   /** Returns the id of the open chat. Its new messages don't count as unread. */

@@ -5,7 +5,7 @@ import { PET } from './endpoints/pets'
 import { PET_SPACE } from './endpoints/spaces'
 import { hasSucceeded, type PageResult } from './reply'
 import { request, type RequestOptions } from './request'
-import { getSessionNumber, onSessionEnd } from './session'
+import { getCurrentSessionId, onSessionEnd } from './session'
 
 const STORAGE_KEYS = {
   deviceCount: 'global_deviceCount',
@@ -32,12 +32,12 @@ const latestRequests = new Map<string, symbol>()
 
 /** Requests some of the counters. They keep their values when that fails. */
 async function fetchCounters<T>(call: RequestOptions, readCounters: (data: T) => Partial<Counters>): Promise<void> {
-  const session = getSessionNumber()
+  const session = getCurrentSessionId()
   const thisRequest = Symbol()
   latestRequests.set(call.url, thisRequest)
   try {
     const reply = await request<T>(call)
-    if (session !== getSessionNumber() || latestRequests.get(call.url) !== thisRequest) return
+    if (session !== getCurrentSessionId() || latestRequests.get(call.url) !== thisRequest) return
     if (hasSucceeded(reply) && reply.data) globalDataStore.updateData(readCounters(reply.data))
   } catch (error) {
     log('warn', 'services/counters', '❌ 获取数据失败:', call.url, error)

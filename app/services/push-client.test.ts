@@ -80,7 +80,7 @@ test('opens the page of a tapped push message, or stores it until the app has st
   void startRouter(allPages, { entry: ENTRY_PAGE })
   listenPushMessages()
   const tap = async (type: 'click' | 'receive' = 'click') => {
-    simulatedPhone.push({ type, data: { payload: { page: NOTICES } } })
+    simulatedPhone.sendPushMessage({ type, data: { payload: { page: NOTICES } } })
     await advanceTime(300)
   }
   signIn()

@@ -10,7 +10,7 @@ import { buildApiUrl, getCurrentConfig } from './environment'
 import { getBody, throwNetworkError, readReply } from './read-reply'
 import { isOutcomeUnknown, RequestFailure, type ApiResponse } from './reply'
 import {
-  getSessionNumber,
+  getCurrentSessionId,
   endSession,
   getAccessToken,
   getRefreshToken,
@@ -151,14 +151,14 @@ function createUnauthorizedError(reply?: HttpReply, fallback = EXPIRED): Request
  * user out. Rejects if the session ends in the meantime, so that nothing is done in the name of the next user.
  */
 export async function sendAuthenticated(sendOnce: () => Promise<HttpReply>): Promise<HttpReply> {
-  const session = getSessionNumber()
+  const session = getCurrentSessionId()
   if (isRenewalDue()) await refreshAccessToken()
   for (let isRepeated = false; ; isRepeated = true) {
-    if (session !== getSessionNumber()) throw createUnauthorizedError()
+    if (session !== getCurrentSessionId()) throw createUnauthorizedError()
     const token = getAccessToken()
     const reply = await sendOnce()
     if (!token) return reply
-    if (session !== getSessionNumber()) throw createUnauthorizedError()
+    if (session !== getCurrentSessionId()) throw createUnauthorizedError()
     if (!isUnauthorized(reply)) return reply
 
     // The tokens were renewed while this request was running, so try again with the new one.
@@ -171,7 +171,7 @@ export async function sendAuthenticated(sendOnce: () => Promise<HttpReply>): Pro
     const isRenewed = await refreshAccessToken()
     // Not a 401, because pages would treat the user as signed out. The renewal may only have failed for lack of
     // network.
-    if (!isRenewed && session === getSessionNumber())
+    if (!isRenewed && session === getCurrentSessionId())
       throw new RequestFailure(0, undefined, 'Token刷新失败', reply.body)
   }
 }

@@ -57,7 +57,7 @@ export const onSessionEnd = endListeners.add
  * Returns an id that changes when a session begins or ends. Compare it before and after a request, to ignore outdated
  * replies.
  */
-export const getSessionNumber = (): number => sessionId
+export const getCurrentSessionId = (): number => sessionId
 
 /** Changes the session id, and runs the listeners for the beginning or the end of a session. */
 function renewSessionIdAndNotify(listeners: typeof beginListeners): void {

@@ -56,10 +56,10 @@ test('sends ten events immediately, but one after the other', async () => {
 test('sends the queued events when the app is hidden, and tracks hiding and showing', async () => {
   activateTracker()
   track(1)
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   await vi.advanceTimersByTimeAsync(0)
   expect(sentNames()).toEqual(['点灯'])
-  simulatedPhone.show()
+  simulatedPhone.showApp()
   await vi.advanceTimersByTimeAsync(5000)
   await flushTrackQueue()
   expect(sentNames()).toEqual(['点灯', 'app_hide', 'app_show'])

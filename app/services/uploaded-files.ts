@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { isLocalFile, findCurrentPath } from '../shell/files'
+import { isLocalFile, findCurrentFilePath } from '../shell/files'
 import { showToast } from '../shell/overlays'
 import { storage } from '../shell/storage'
 import { uploadFile } from './upload'
@@ -52,7 +52,7 @@ export function uploadFileOnce(path: string, directory?: string): Promise<string
 
 /** Returns the current path of a file. If it is no longer on the phone, returns the address of its upload, or "". */
 async function findMovedFile(path: string): Promise<string> {
-  const currentPath = await findCurrentPath(path)
+  const currentPath = await findCurrentFilePath(path)
   const upload = uploads.get(path)
   if (currentPath !== path && currentPath && upload) saveUpload(currentPath, upload.url, upload.at)
   return currentPath || getUploadedUrl(path)

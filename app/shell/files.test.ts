@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { saveChosenFile, markFileSent, createTempPath, releaseFile, findCurrentPath } from './files'
+import { saveChosenFile, markFileSent, createTempPath, releaseFile, findCurrentFilePath } from './files'
 import { simulatedPhone } from './simulated-phone'
 
 afterEach(() => {
@@ -24,5 +24,5 @@ test('asks before closing the app while a chosen file is neither stored, sent no
   expect(asksBeforeLeaving()).toBe(true)
   releaseFile(unwanted)
   expect(asksBeforeLeaving()).toBe(false)
-  expect([await findCurrentPath(sent), await findCurrentPath(unwanted)]).toEqual([sent, ''])
+  expect([await findCurrentFilePath(sent), await findCurrentFilePath(unwanted)]).toEqual([sent, ''])
 })

@@ -81,7 +81,7 @@ export const markFileSent = (path: string): void => setUnsaved(path, false)
  * Returns the current address of a chosen file, or an empty text if the phone no longer has the file. `oldPath` may be
  * an address from an earlier run of the app.
  */
-export async function findCurrentPath(oldPath: string): Promise<string> {
+export async function findCurrentFilePath(oldPath: string): Promise<string> {
   if (oldPath.startsWith(savedFilesPath)) return (await isFileSaved(oldPath)) ? oldPath : ''
   if (!oldPath.startsWith('blob:')) return oldPath
   return readFile(oldPath)

@@ -51,7 +51,7 @@ export interface Question {
    * Runs after the user has confirmed. The dialog shows a progress indicator and closes when the operation has
    * succeeded. If it fails, the dialog shows the reason and the user can try again.
    */
-  operation?: () => Promise<ApiResponse | void>
+  onConfirm?: () => Promise<ApiResponse | void>
   /**
    * Error message for an operation that fails without a message of its own. `refused` is used instead if the backend
    * has replied with an error.

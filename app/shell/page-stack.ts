@@ -36,14 +36,14 @@ export interface PageRoute {
 
 /** Functions that the components of a page have added with `onLoad`, `onShow` and the others in `page.ts`. */
 export interface PageHooks {
-  load: ((query: Record<string, string>) => void)[]
-  show: (() => void)[]
-  hide: (() => void)[]
-  unload: (() => void)[]
-  backPress: (() => boolean | void)[]
-  reachBottom: (() => void)[]
-  pageScroll: ((position: { scrollTop: number }) => void)[]
-  shareCard: (() => ShareCard)[]
+  onLoad: ((query: Record<string, string>) => void)[]
+  onShow: (() => void)[]
+  onHide: (() => void)[]
+  onUnload: (() => void)[]
+  onBackPress: (() => boolean | void)[]
+  onReachBottom: (() => void)[]
+  onPageScroll: ((position: { scrollTop: number }) => void)[]
+  onShareCard: (() => ShareCard)[]
 }
 
 export interface OpenPage {
@@ -168,14 +168,14 @@ function createPage(url: string): OpenPage {
     fullPath,
     query: parseQuery(fullPath.split('?').slice(1).join('?')),
     hooks: {
-      load: [],
-      show: [],
-      hide: [],
-      unload: [],
-      backPress: [],
-      reachBottom: [],
-      pageScroll: [],
-      shareCard: [],
+      onLoad: [],
+      onShow: [],
+      onHide: [],
+      onUnload: [],
+      onBackPress: [],
+      onReachBottom: [],
+      onPageScroll: [],
+      onShareCard: [],
     },
     isRendered: false,
     isReady: false,
@@ -188,7 +188,7 @@ function createPage(url: string): OpenPage {
 function hidePage(page: OpenPage | undefined): void {
   if (!page?.isShown) return
   page.isShown = false
-  runHooks(page.hooks.hide)
+  runHooks(page.hooks.onHide)
 }
 
 function showPage(page: OpenPage | undefined): void {
@@ -197,14 +197,14 @@ function showPage(page: OpenPage | undefined): void {
   // If the page is not loaded yet, `loadPage` calls this function again.
   if (!page.isLoaded || page.isShown || !isAppInForeground()) return
   page.isShown = true
-  runHooks(page.hooks.show)
+  runHooks(page.hooks.onShow)
 }
 
 /** Runs the hide and unload hooks of pages that were removed from the page stack. */
 function markPagesClosed(pages: OpenPage[]): void {
   for (const page of pages) {
     hidePage(page)
-    runHooks(page.hooks.unload)
+    runHooks(page.hooks.onUnload)
     page.isClosed = true
   }
 }
@@ -216,7 +216,7 @@ export const markPageReady = (page: OpenPage): void => void (page.isReady = true
 export function loadPage(page: OpenPage): void {
   if (page.isLoaded || page.isClosed) return
   page.isLoaded = true
-  runHooks(page.hooks.load, page.query)
+  runHooks(page.hooks.onLoad, page.query)
   if (page === topPage()) showPage(page)
 }
 
@@ -227,13 +227,13 @@ export function loadPage(page: OpenPage): void {
 export function unloadPage(page: OpenPage): void {
   if (!page.isLoaded || page.isClosed) return
   hidePage(page)
-  runHooks(page.hooks.unload)
+  runHooks(page.hooks.onUnload)
   page.isLoaded = false
 }
 
 onAppShow(() => showPage(topPage()))
 onAppHide(() => hidePage(topPage()))
-setSignalHandler('shareCard', () => topPage()?.hooks.shareCard[0]?.())
+setSignalHandler('shareCard', () => topPage()?.hooks.onShareCard[0]?.())
 
 /** Opens or closes pages with `change`, and then updates the browser history and shows the page on top. */
 function changePageStack(nextTransition: typeof transition.value, change: () => void): void {
@@ -388,7 +388,7 @@ export async function closePage(page: OpenPage, delay = 0): Promise<void> {
  */
 const mayGoBack = (): boolean =>
   !backInterceptors.some((intercept) => callSafely(intercept)) &&
-  !topPage()?.hooks.backPress.some((hook) => callSafely(hook) === true)
+  !topPage()?.hooks.onBackPress.some((hook) => callSafely(hook) === true)
 
 /** Closes the visible page after a swipe from the left edge, unless the page prevents it. */
 export function swipeBack(): void {

@@ -1,7 +1,7 @@
 import { isAndroid } from './native/capacitor'
 import type { SimulatedPhone } from './simulated-phone'
 
-type PhoneState = Omit<SimulatedPhone, 'push' | 'hide' | 'show' | 'shareCard'>
+type PhoneState = Omit<SimulatedPhone, 'sendPushMessage' | 'hideApp' | 'showApp' | 'getShareCard'>
 
 /**
  * Settings of `simulatedPhone` for the packaged app, where nothing is simulated. `native/connect.ts` updates them with

@@ -80,7 +80,7 @@ export async function requestPermissions(names: string[]): Promise<PermissionRes
 }
 
 /** Asks the user to turn on Bluetooth. Rejects if the phone cannot ask. */
-export async function requestBluetooth(): Promise<void> {
+export async function askToTurnOnBluetooth(): Promise<void> {
   const phone = simulatedPhone.provisioning
   if (!phone || phone.failure === 'bluetoothRequestFailed') throw new Error('no Bluetooth')
   phone.bluetooth = phone.failure !== 'bluetoothRefused'

@@ -73,13 +73,13 @@ export interface SimulatedPhone {
   /** Whether the user has agreed to the phone's own privacy prompt, or null if the phone has none. */
   privacyAgreed: boolean | null
   /** Simulates a push message. */
-  push(message: PushMessage): void
+  sendPushMessage(message: PushMessage): void
   /** Puts the app into the background. */
-  hide(): void
+  hideApp(): void
   /** Returns the app to the foreground. */
-  show(): void
+  showApp(): void
   /** Returns what the phone's share menu would send for the visible page. Most pages have nothing to send. */
-  shareCard(): ShareCard | undefined
+  getShareCard(): ShareCard | undefined
 }
 
 declare global {
@@ -127,10 +127,10 @@ export const simulatedPhone: SimulatedPhone = reactive({
     preset.provisioning === null
       ? null
       : { bluetooth: true, locationService: true, failure: '', ...preset.provisioning },
-  push: (message: PushMessage) => signalHandlers.get('push')?.(message),
-  hide: () => signalHandlers.get('hide')?.(),
-  show: () => signalHandlers.get('show')?.(),
-  shareCard: () => signalHandlers.get('shareCard')?.() as ShareCard | undefined,
+  sendPushMessage: (message: PushMessage) => signalHandlers.get('push')?.(message),
+  hideApp: () => signalHandlers.get('hide')?.(),
+  showApp: () => signalHandlers.get('show')?.(),
+  getShareCard: () => signalHandlers.get('shareCard')?.() as ShareCard | undefined,
 })
 
 window.simulatedPhone = simulatedPhone

@@ -201,7 +201,7 @@ export const runtime = {
  */
 export const privacyPrompt = {
   isPrivacyPolicyAccepted: (): boolean => simulatedPhone.privacyAgreed === true,
-  setAgreed(isAccepted: boolean): void {
+  setPrivacyPolicyAccepted(isAccepted: boolean): void {
     if (simulatedPhone.privacyAgreed !== null) simulatedPhone.privacyAgreed = isAccepted
   },
 }

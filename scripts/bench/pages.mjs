@@ -59,7 +59,7 @@ const measurePageOpening = ([page, [selector, text]]) =>
   new Promise((resolve, reject) => {
     // Leaves out the first 300 ms, because after a tap on a notification the app waits for an animation of the phone.
     const start = performance.now() + 300
-    window.simulatedPhone.push({ type: 'click', data: { payload: JSON.stringify({ page }) } })
+    window.simulatedPhone.sendPushMessage({ type: 'click', data: { payload: JSON.stringify({ page }) } })
     function checkContent() {
       const isOpen = page.startsWith(location.pathname)
       const topPage = isOpen && document.querySelector('.pages > .page:not([inert])')

@@ -63,7 +63,7 @@ test('keeps the focus inside while it is open, and restores it after closing', a
 
 test("the phone's back button closes the sheet before it leaves the page", async () => {
   const { page, events } = await openSheet()
-  const back = () => page.hooks.backPress.some((hook) => hook() === true)
+  const back = () => page.hooks.onBackPress.some((hook) => hook() === true)
   expect(back()).toBe(true)
   await nextTick()
   expect(events).toEqual(['cancel'])

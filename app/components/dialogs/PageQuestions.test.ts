@@ -32,7 +32,7 @@ async function openPage() {
 test('keeps the dialog open with an error message if the operation fails, so that the user can try again', async () => {
   const { askQuestion, userAnswers } = await openPage()
   const operation = vi.fn()
-  await askQuestion({ title: '删除宠物', confirmText: '删除', operation, failed: '删除失败' })
+  await askQuestion({ title: '删除宠物', confirmText: '删除', onConfirm: operation, failed: '删除失败' })
   const answers: [operation: () => Promise<unknown>, reason: string][] = [
     [async () => ({ code: 500, msg: '宠物还在空间里' }), '宠物还在空间里'],
     [async () => ({}), '删除失败'],
@@ -60,7 +60,7 @@ test("the phone's back button declines the newest question", async () => {
   const { page, askQuestion, userAnswers } = await openPage()
   await askQuestion({ title: '一' })
   await askQuestion({ title: '二' })
-  expect(page.hooks.backPress.some((hook) => hook())).toBe(true)
+  expect(page.hooks.onBackPress.some((hook) => hook())).toBe(true)
   await expect.poll(() => userAnswers).toEqual([false])
   expect(dialog()!.textContent).toContain('一')
 })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { GROWTH_FORM, prepareMetrics } from '../../data/pets/growth-fields'
-import { normaliseFields, serialiseFields, type PetFieldDef } from '../../data/pets/pet-fields'
+import { GROWTH_FORM, createGrowthMetrics } from '../../data/pets/growth-fields'
+import { createPetFields, serialiseFields, type PetFieldDef } from '../../data/pets/pet-fields'
 import { overlays } from '../../shell/overlays'
 import { mountComponent } from '../../testing/mount'
 import FieldForm from './FieldForm.vue'
@@ -17,7 +17,7 @@ const define = (dataType: string, validationRule = {}, more = {}): PetFieldDef =
   ...more,
 })
 function open(definition: PetFieldDef, value?: string | string[], props = {}) {
-  const fields = reactive(normaliseFields([definition]))
+  const fields = reactive(createPetFields([definition]))
   if (value) fields[0].fieldValue = value
   const { host } = mountComponent(FieldForm, { fields, ...props })
   return { host, field: fields[0], saved: () => serialiseFields(fields)?.f }
@@ -52,7 +52,7 @@ test('keeps a number that is out of range, and shows an error message', async ()
 })
 
 test('shows the error message of a growth record in a toast, too', async () => {
-  const fields = reactive(prepareMetrics([{ metricCode: 'm', metricName: '食量', dataType: 'NUMBER' }]))
+  const fields = reactive(createGrowthMetrics([{ metricCode: 'm', metricName: '食量', dataType: 'NUMBER' }]))
   const { host } = mountComponent(FieldForm, { fields, kind: GROWTH_FORM })
   await type(host.querySelector('input')!, '1234')
   expect(overlays.toast?.title).toBe('数值不能超过999')

@@ -186,9 +186,9 @@ test('previewImage opens the given picture and resolves when the back button clo
   const preview = previewImage(PICTURES, PICTURES[1])
   await vi.waitFor(() => expect(getCounter()).toBe('2 / 3'))
   expect(find('[aria-label=保存图片]')).toBeNull()
-  expect(page.hooks.backPress[0]()).toBe(true)
+  expect(page.hooks.onBackPress[0]()).toBe(true)
   await preview
   await pass(300)
   expect(document.querySelector('.viewer')).toBeNull()
-  expect(page.hooks.backPress).toEqual([])
+  expect(page.hooks.onBackPress).toEqual([])
 })

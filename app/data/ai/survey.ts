@@ -2,7 +2,7 @@ import { PET } from '../../services/endpoints/pets'
 import { fillPath } from '../../services/fill-path'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
 import { checkAndRefreshToken, request } from '../../services/request'
-import { getSessionNumber, getAccessToken } from '../../services/session'
+import { getCurrentSessionId, getAccessToken } from '../../services/session'
 import { settings } from '../../settings'
 import { systemInfo } from '../../shell/system'
 
@@ -76,10 +76,10 @@ const EVALUATION_TIMEOUT_MS = 60_000
  */
 async function sendWithToken<Data>(pageToken: string | undefined, send: (token: string) => Promise<ApiResponse<Data>>) {
   if (pageToken) return send(pageToken)
-  const session = getSessionNumber()
+  const session = getCurrentSessionId()
   await checkAndRefreshToken()
   const token = getAccessToken() ?? ''
-  const isTokenRenewed = () => session === getSessionNumber() && token !== getAccessToken()
+  const isTokenRenewed = () => session === getCurrentSessionId() && token !== getAccessToken()
   const sendAgain = () => send(getAccessToken()!)
   const reply = await send(token).catch((error) => {
     if (isTokenRenewed()) return sendAgain()
@@ -92,7 +92,7 @@ async function sendWithToken<Data>(pageToken: string | undefined, send: (token: 
  * Loads a survey with its questions. `answerId` is the id of the answers that the user has saved before, or an empty
  * text.
  */
-export const loadProject = (projectId: string, answerId: Id, pageToken?: string) =>
+export const loadSurvey = (projectId: string, answerId: Id, pageToken?: string) =>
   sendWithToken(pageToken, (token) =>
     request<SurveyProject>({ url: PET.LOAD_PROJECT, data: { projectId, answerId, token } }),
   )

@@ -108,7 +108,7 @@ export const searchPosts = (keyword: string, { pageNo, pageSize }: PageQuery = {
  * Searches posts like `searchPosts`, but for the user's profile page. It sends the query in the request body, and names
  * the page number and page size like most other lists.
  */
-export const searchPostsFromProfile = (keyword: string, page: PageQuery) =>
+export const searchPostsForProfilePage = (keyword: string, page: PageQuery) =>
   request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, ...page }, forceBody: true })
 
 type HotWord = string | { keyword?: string; word?: string; text?: string }

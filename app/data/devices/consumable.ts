@@ -56,14 +56,15 @@ export const listConsumables = (deviceId: string) =>
   request<ConsumableRecord[]>({ url: CONSUMABLE_RECORD.DEVICE_LIST, data: { deviceId } })
 
 /** Loads the record of one consumable part of a device. */
-export async function getConsumable(id: string) {
+export async function getDeviceConsumable(id: string) {
   const reply = await request<ConsumableRecord & WithTimeZone>({ url: CONSUMABLE_RECORD.DETAIL, data: { id } })
   rememberTimeZone(reply.data)
   return reply
 }
 
 /** Loads the information about a consumable part that is the same for all devices. */
-export const getConsumableItem = (id: string) => request<ConsumableItem>({ url: CONSUMABLE.DETAIL, data: { id } })
+export const getGeneralConsumableInfo = (id: string) =>
+  request<ConsumableItem>({ url: CONSUMABLE.DETAIL, data: { id } })
 
 /**
  * Records that a part has just been replaced or cleaned. The backend reads a time without a time zone in its own time

@@ -189,14 +189,14 @@ export function findActionOption(action: TaskAction, model: ThingModel | null | 
 }
 
 /** Returns the name of one of the user's favourite colours, such as "收藏颜色 1" for the index 0. */
-export const formatFavoriteColor = (index: unknown) => `收藏颜色 ${Number(index) + 1}`
+export const getFavoriteColorName = (index: unknown) => `收藏颜色 ${Number(index) + 1}`
 
 /** Formats the value that the user has chosen for an action, such as a colour or a level. */
 export function formatChosenValue({ value }: TaskAction, option: ActionOption | undefined): string {
   if (isEmpty(value)) return ''
   if (option?.requiredInput === 'colour') return numberToHex(Number(value))
   if (option?.requiredInput === 'favourite')
-    return Number(value) >= 0 && Number(value) <= 5 ? formatFavoriteColor(value) : ''
+    return Number(value) >= 0 && Number(value) <= 5 ? getFavoriteColorName(value) : ''
   return option?.choices?.find((one) => String(one.value) === String(value))?.name ?? ''
 }
 

@@ -115,7 +115,7 @@ export const bindSceneAction = (sceneId: Id, actionId: Id) =>
   request({ url: fillPath(SCENE.BIND_ACTION, { sceneId, actionId }), method: 'POST' })
 
 /** Removes a task from a scene without deleting the task. */
-export const removeSceneAction = (sceneId: Id, actionId: Id) =>
+export const unbindSceneAction = (sceneId: Id, actionId: Id) =>
   request({ url: fillPath(SCENE.REMOVE_ACTION, { sceneId, actionId }), method: 'POST' })
 
 /** Lists the tasks of one scene, or all tasks of the user, including those that belong to no scene. */

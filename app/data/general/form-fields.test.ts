@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import {
   extractNumber,
-  moveCustomOptionsToOther,
+  convertUnlistedValueToCustomText,
   toggleOption,
   normalizeNumberInput,
   setDateTimePart,
@@ -56,7 +56,7 @@ test.each([
 describe('a stored value that is missing in the options', () => {
   const createChoice = (options: string[], fieldValue: unknown, more = {}) => {
     const field: FormFieldRecord = { dataType: 'JSON', validationRule: { options, ...more }, fieldValue }
-    moveCustomOptionsToOther(field, PET_FORM)
+    convertUnlistedValueToCustomText(field, PET_FORM)
     return field
   }
   test.each([

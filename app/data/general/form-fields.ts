@@ -126,7 +126,7 @@ export function toggleOption(selectedOptions: string[], option: string): string[
  * If the value of a field isn't in its list of options, selects the option "其他" (other) and uses the value as its
  * text. Does nothing if the field has no such option.
  */
-export function moveCustomOptionsToOther(field: FormFieldRecord, form: FormConfig): void {
+export function convertUnlistedValueToCustomText(field: FormFieldRecord, form: FormConfig): void {
   const options = optionsOf(field)
   if (getFieldKind(field) !== 'choice' || !options.includes(OTHER_OPTION)) return
   const selectedOptions = getChosenOptions(field, form)

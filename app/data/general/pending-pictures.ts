@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { getCurrentConfig } from '../../services/environment'
 import { isGoneError, isTemporaryError, hasSucceeded, type ApiResponse } from '../../services/reply'
-import { getSessionNumber, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
+import { getCurrentSessionId, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
 import { findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { onAppShow } from '../../shell/app-life'
 import { saveChosenFile, releaseFile } from '../../shell/files'
@@ -74,8 +74,8 @@ export async function uploadPendingPicture(
 ): Promise<ApiResponse | null> {
   const picture = pendingPictures.get(target)
   if (!picture) return null
-  const session = getSessionNumber()
-  const isCurrentPicture = () => session === getSessionNumber() && pendingPictures.get(target) === picture
+  const session = getCurrentSessionId()
+  const isCurrentPicture = () => session === getCurrentSessionId() && pendingPictures.get(target) === picture
   picture.isSending = true
   try {
     const directory = target === 'avatar' ? undefined : 'space/cover'
@@ -95,7 +95,7 @@ export async function uploadPendingPicture(
     throw error
   } finally {
     picture.isSending = false
-    if (session === getSessionNumber()) {
+    if (session === getCurrentSessionId()) {
       savePendingPictures()
       if (!isCurrentPicture()) releaseFile(picture.path)
     }

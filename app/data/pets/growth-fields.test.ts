@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import {
   areMetricsComplete,
   serialiseMetric,
-  prepareMetrics,
+  createGrowthMetrics,
   fillMetrics,
   type StoredMetricValue,
 } from './growth-fields'
 
 const prepare = (dataType: string, validationRule = {}, fields = {}) =>
-  prepareMetrics([{ metricCode: 'm', metricName: '指标', dataType, validationRule, ...fields }])
+  createGrowthMetrics([{ metricCode: 'm', metricName: '指标', dataType, validationRule, ...fields }])
 
 const options = ['A', 'B', '其他']
 

@@ -4,7 +4,7 @@ import {
   getOptionsToSave,
   compareSortOrder,
   setChosenOptions,
-  moveCustomOptionsToOther,
+  convertUnlistedValueToCustomText,
   formatTimeValue,
   isMultipleChoice,
   getFieldKind,
@@ -57,7 +57,7 @@ export interface StoredMetricValue {
 }
 
 /** Creates an empty form field for each definition, in the order of the form. */
-export const prepareMetrics = (definitions: GrowthMetricDef[] | undefined): GrowthMetric[] =>
+export const createGrowthMetrics = (definitions: GrowthMetricDef[] | undefined): GrowthMetric[] =>
   [...(definitions ?? [])].sort(compareSortOrder).map(createGrowthMetric)
 
 function createGrowthMetric(definition: GrowthMetricDef): GrowthMetric {
@@ -92,7 +92,7 @@ export function fillMetrics(metrics: GrowthMetric[], storedValues: StoredMetricV
     else if (getFieldKind(metric) === 'boolean') metric.metricValue = isYes(value)
     else if (getFieldKind(metric) === 'datetime') setDateTime(metric, GROWTH_FORM, `${value}`)
     else metric.metricValue = `${value}`
-    moveCustomOptionsToOther(metric, GROWTH_FORM)
+    convertUnlistedValueToCustomText(metric, GROWTH_FORM)
   }
 }
 

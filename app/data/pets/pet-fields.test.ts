@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { checkFields, displayValue, normaliseField, normaliseFields, fillFields, serialiseFields } from './pet-fields'
+import { checkFields, displayValue, createPetField, createPetFields, fillFields, serialiseFields } from './pet-fields'
 
 const define = (dataType: string, validationRule: object | string = {}, more = {}) =>
-  normaliseField({ fieldCode: 'f', fieldName: '字段', dataType, validationRule: validationRule as string, ...more })
+  createPetField({ fieldCode: 'f', fieldName: '字段', dataType, validationRule: validationRule as string, ...more })
 
 test('sorts the fields and parses their rules and units', () => {
-  const fields = normaliseFields([
+  const fields = createPetFields([
     { fieldCode: 'a', fieldName: 'a', dataType: 'NUMBER', sortOrder: '10', fieldConfig: '{"unit":"kg"}' },
     { fieldCode: 'b', fieldName: 'b', dataType: 'GROUP', sortOrder: 9, validationRule: '{"multi":true}' },
     { fieldCode: 'c', fieldName: 'c', dataType: 'STRING', validationRule: 'not json', fieldConfig: 'not json' },

@@ -5,7 +5,7 @@ import {
   compareSortOrder,
   validateNumbers,
   setChosenOptions,
-  moveCustomOptionsToOther,
+  convertUnlistedValueToCustomText,
   isMultipleChoice,
   getFieldKind,
   formatNumberValue,
@@ -40,7 +40,7 @@ export interface PetField extends FormFieldRecord {
 export const PET_FORM: FormConfig = { fieldKey: 'fieldCode', fieldName: 'fieldName', valueKey: 'fieldValue' }
 
 /** Creates an empty form field for a definition. */
-export function normaliseField(definition: PetFieldDef): PetField {
+export function createPetField(definition: PetFieldDef): PetField {
   const validationRule = parseFieldRule(definition.validationRule)
   if (!validationRule) log('warn', 'pet-fields', `The rule of ${definition.fieldCode} cannot be read`)
   const unit = (parseFieldRule(definition.fieldConfig) as { unit?: string } | null)?.unit ?? ''
@@ -51,8 +51,8 @@ export function normaliseField(definition: PetFieldDef): PetField {
 }
 
 /** Creates an empty form field for each definition, in the order of the form. */
-export const normaliseFields = (definitions: PetFieldDef[]): PetField[] =>
-  [...definitions].sort(compareSortOrder).map(normaliseField)
+export const createPetFields = (definitions: PetFieldDef[]): PetField[] =>
+  [...definitions].sort(compareSortOrder).map(createPetField)
 
 /** Fills the form fields with the stored values of a pet. */
 export function fillFields(fields: PetField[], storedValues: Record<string, unknown> | null | undefined): void {
@@ -64,7 +64,7 @@ export function fillFields(fields: PetField[], storedValues: Record<string, unkn
     else if (getFieldKind(field) === 'boolean') field.fieldValue = `${value}` === 'true'
     else if (getFieldKind(field) === 'datetime') setDateTime(field, PET_FORM, `${value}`)
     else field.fieldValue = `${value}`
-    moveCustomOptionsToOther(field, PET_FORM)
+    convertUnlistedValueToCustomText(field, PET_FORM)
   }
 }
 
@@ -83,7 +83,7 @@ const isEmpty = ({ fieldValue }: PetField) =>
   fieldValue === '' || fieldValue === null || fieldValue === undefined || (fieldValue as string[]).length === 0
 
 /**
- * Whether a field is empty that the user must fill before the pet can be saved. These are the fields with `isRequired`.
+ * Whether a field is empty that the user must fill before the pet can be saved. These are the fields with `isInputRequired`.
  * Returns false for a field that only its `validationRule` requires. The form marks such a field as required, but the
  * pet can be saved without it.
  */

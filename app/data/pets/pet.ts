@@ -204,7 +204,7 @@ export const getCategoriesWithKnowledge = (level?: number) =>
  * Requests one page of the pets that can be added to a space. The reply is a list without a total number. Some of the
  * pets may already belong to another space.
  */
-export const listPetsForBinding = (
+export const listPetsToAddToSpace = (
   query: PageQuery & { spaceId: number | string | null; name?: string; catatoryId?: number | string },
 ) => request<PetRecord[]>({ url: PET.GET_PET_FORBIND, data: query })
 

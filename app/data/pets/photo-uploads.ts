@@ -7,11 +7,11 @@ import {
   getUploadErrorMessage,
 } from '../../services/reply'
 import { withoutErrorToasts } from '../../services/request'
-import { getSessionNumber, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
+import { getCurrentSessionId, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
 import { findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
-import { saveChosenFile, releaseFile, findCurrentPath } from '../../shell/files'
+import { saveChosenFile, releaseFile, findCurrentFilePath } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
 import { runWithLock, storage } from '../../shell/storage'
@@ -57,7 +57,7 @@ let restoredSession = -1
 
 /** Stores the current state of some uploads. Removes those from the storage that are no longer in `uploads`. */
 function saveUploads(changedUploads: PhotoUpload[]): void {
-  if (restoredSession !== getSessionNumber()) return
+  if (restoredSession !== getCurrentSessionId()) return
   const ids = new Set(changedUploads.map(({ id }) => id))
   const remainingUploads = uploads.filter(({ id }) => ids.has(id))
   const isKept = storage.trySet(buildStorageKey(), [
@@ -72,8 +72,8 @@ function saveUploads(changedUploads: PhotoUpload[]): void {
  * photos that are waiting for the backend.
  */
 export async function restoreUploads(): Promise<void> {
-  if (!isLoggedIn() || restoredSession === getSessionNumber()) return retryPausedUploads()
-  restoredSession = getSessionNumber()
+  if (!isLoggedIn() || restoredSession === getCurrentSessionId()) return retryPausedUploads()
+  restoredSession = getCurrentSessionId()
   // An earlier version stored uploads without an id. It marked them as failed even if only the network was missing, so
   // they are sent again.
   const oldUploads = readStoredUploads().filter(({ id }) => !id)
@@ -88,7 +88,7 @@ export async function restoreUploads(): Promise<void> {
   removeUploads(restoredUploads.filter(({ state }) => state === 'done'))
   // The earlier version deleted the file of a photo when the photo was in its album. So an upload without a file is
   // complete, and is removed without a message.
-  const currentPaths = await Promise.all(oldUploads.map(({ path }) => findCurrentPath(path)))
+  const currentPaths = await Promise.all(oldUploads.map(({ path }) => findCurrentFilePath(path)))
   const completedIds = oldUploads.filter((_, index) => !currentPaths[index]).map(({ path }) => path)
   removeUploads(restoredUploads.filter(({ id }) => completedIds.includes(id)))
   const getCurrentPath = await findMovedFiles(
@@ -180,9 +180,9 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
   const count = { done: 0, failed: 0 }
   const findWaitingUpload = () => uploads.find(({ state }) => state === 'waiting')
   for (let upload = findWaitingUpload(); upload; upload = findWaitingUpload()) {
-    const session = getSessionNumber()
+    const session = getCurrentSessionId()
     const canContinue = await runWithLock(`photo-${upload.id}`, () => sendPhoto(upload))
-    if (session !== getSessionNumber()) continue
+    if (session !== getCurrentSessionId()) continue
     areUploadsPaused.value = !canContinue
     if (!canContinue) break
     dailyLimitMessage.value = ''

@@ -255,5 +255,5 @@ export const unbindFromSpace = (...binding: Parameters<typeof createBinding>) =>
   request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: createBinding(...binding) })
 
 /** Lists the user's devices that don't belong to a space yet. */
-export const listDevicesForBinding = (spaceId: number | string) =>
+export const listDevicesToAddToSpace = (spaceId: number | string) =>
   request<BindableDevice[]>({ url: PET_SPACE.GET_DEVICE_FOR_BIND, data: { spaceId } })

@@ -2,7 +2,7 @@ import { AGREEMENT, CONSENT_PATHS } from '../../services/endpoints/users'
 import { fillPath } from '../../services/fill-path'
 import { hasSucceeded } from '../../services/reply'
 import { request } from '../../services/request'
-import { getSessionNumber } from '../../services/session'
+import { getCurrentSessionId } from '../../services/session'
 import { log } from '../../shell/log'
 import { storage } from '../../shell/storage'
 import { systemInfo } from '../../shell/system'
@@ -133,10 +133,10 @@ export function submitSignInConsent(): boolean {
   if (!isConsentPending()) return false
   if (!isSubmitting) {
     isSubmitting = true
-    const session = getSessionNumber()
+    const session = getCurrentSessionId()
     void consentToLatestAgreements().then((isStored) => {
       isSubmitting = false
-      if (isStored && session === getSessionNumber()) storage.remove(PENDING_CONSENT)
+      if (isStored && session === getCurrentSessionId()) storage.remove(PENDING_CONSENT)
     })
   }
   return true

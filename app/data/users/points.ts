@@ -54,7 +54,7 @@ interface PointActivityProduct {
   discountPrice?: number
 }
 
-export const getSignInSummary = () => request<SignInSummary>({ url: SIGN_IN.GET_SUMMARY })
+export const getCheckInSummary = () => request<SignInSummary>({ url: SIGN_IN.GET_SUMMARY })
 
 /** Records the user's check-in for today. The reply contains the number of points for it. */
 export const checkInToday = () => request<{ point?: number }>({ url: SIGN_IN.CREATE, method: 'POST' })

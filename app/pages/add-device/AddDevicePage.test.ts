@@ -109,9 +109,9 @@ test('starts the search when the user returns from the settings with the missing
   const searching = openPage()
   await expectText('【位置】权限已被永久拒绝')
   await tapButton('取消')
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   simulatedPhone.permissions.location = true
-  simulatedPhone.show()
+  simulatedPhone.showApp()
   expect((await searching).countCalls('startScan')).toBe(1)
 })
 
@@ -159,10 +159,10 @@ test('sends the next password on the same connection after a wrong one, and bind
 
   // The app goes to the background. Later both the backend and the plugin report that the device has joined the
   // network.
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   await advanceTime(120_000)
   expect(getPageText()).toContain('设备配网中')
-  simulatedPhone.show()
+  simulatedPhone.showApp()
   await advanceTime(1500)
   plugin.callbacks.provision({ opt: 'deviceProvisioningSuccess' })
   firstCallback({ opt: 'onProvisioningFailed' })

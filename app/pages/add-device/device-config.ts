@@ -19,7 +19,7 @@ export interface DeviceConfig {
   registerProgress: number
 }
 
-export const noConfig = (): DeviceConfig => ({
+export const createEmptyDeviceConfig = (): DeviceConfig => ({
   deviceInfo: { image: '', name: '', type: '' },
   steps: [],
   currentStep: null,

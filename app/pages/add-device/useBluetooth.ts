@@ -3,7 +3,7 @@ import { useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import {
   openBluetoothSettings,
-  requestBluetooth,
+  askToTurnOnBluetooth,
   requestPermissions,
   type ProvisionPlugin,
 } from '../../shell/provisioning'
@@ -129,7 +129,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, pageScope: Cancella
       if (!checksLeft) showBluetoothHint('未检测到开启蓝牙')
       else runAfter(CHECK_INTERVAL_MS, () => checkBluetoothAndStart(() => waitForBluetooth(checksLeft - 1)))
     })
-    await requestBluetooth().then(
+    await askToTurnOnBluetooth().then(
       () => waitForBluetooth(MAX_CHECKS),
       ignoreAfterEnd(() => showBluetoothHint('请开启蓝牙')),
     )

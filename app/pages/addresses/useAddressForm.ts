@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { sendOrShowError } from '../../composables/send-or-show-error'
 import { useForm } from '../../composables/useForm'
-import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
+import { useLeaveConfirmation } from '../../composables/useLeaveConfirmation'
 import { changeAddress, createAddress, type AddressFields, type AddressView } from '../../data/shop/address'
 import { findAreaByCode } from '../../data/general/region'
 import { isMainlandMobile } from '../../data/users/phone-number'
@@ -89,7 +89,7 @@ export function useAddressForm() {
     if (isSaved) showToast({ title: '保存成功', icon: 'success', duration: 1500 })
     return isSaved
   }
-  const { leave } = useLeaveQuestion(
+  const { leave } = useLeaveConfirmation(
     () => !isBusy.value && Object.keys(getChangedFields()).length > 0,
     discardDraftUnlessSending,
   )

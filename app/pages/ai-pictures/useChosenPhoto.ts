@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { chooseImages } from '../../services/media-choice'
 import { getErrorMessage } from '../../services/reply'
 import { buildDraftKey } from '../../services/session'
-import { saveChosenFile, releaseFile, findCurrentPath } from '../../shell/files'
+import { saveChosenFile, releaseFile, findCurrentFilePath } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 
@@ -26,7 +26,7 @@ export function useChosenPhoto(storageName?: string) {
 
   const clear = () => setPhoto('')
   if (savedPath)
-    void findCurrentPath(savedPath).then(
+    void findCurrentFilePath(savedPath).then(
       (currentPath) => currentPath === savedPath || uploadedImage.value !== savedPath || setPhoto(currentPath),
     )
 

@@ -156,7 +156,7 @@ test('shows a result that arrives after a restart, unless the user has already g
   await tapButton('重新开始')
   send({ code: 0, data: '你很安静。' })
   await expectText(/专属性格宠物.*灵魂匹配已完成.*你很安静。/)
-  expect(simulatedPhone.shareCard()?.title).toBe('我的 PBTI 结果是：专属性格宠物')
+  expect(simulatedPhone.getShareCard()?.title).toBe('我的 PBTI 结果是：专属性格宠物')
 
   await tapButton('重新测试')
   await answerAll(['A ', 'B ', 'C '])

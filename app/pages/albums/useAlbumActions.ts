@@ -53,7 +53,7 @@ export function useAlbumActions(petId: string, { albums }: AlbumStore) {
       icon: 'ri:folder-reduce-line',
       confirmText: '删除',
       theme: 'error',
-      operation: () => deleteAlbum(id),
+      onConfirm: () => deleteAlbum(id),
       failed: '删除失败',
     })
     if (!isDeleted) return

@@ -37,7 +37,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
     const isDeleted = await askUser({
       ...DELETION,
       content,
-      operation: () => deletePhoto(photo.id),
+      onConfirm: () => deletePhoto(photo.id),
       failed: '删除失败',
     })
     if (!isDeleted) return false
@@ -62,7 +62,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
   async function removeMarkedPhotos() {
     if (!ensurePhotosMarked()) return
     const content = `确定要删除选中的 ${markedPhotos.value.length} 张照片吗？`
-    if (!(await askUser({ ...DELETION, content, operation: deleteMarkedPhotos, failed: '删除失败' }))) return
+    if (!(await askUser({ ...DELETION, content, onConfirm: deleteMarkedPhotos, failed: '删除失败' }))) return
     setSelecting(false)
     showToast({ title: '删除成功', icon: 'success' })
   }

@@ -165,9 +165,9 @@ test('shows a complete answer character by character, or at once if the app is i
   socket.sendToApp('chat_message', { ...completeAnswer, content: '👨‍👩‍👧'.repeat(100) })
   await vi.waitFor(() => expect(getBubbleTexts()[0]).toMatch(/^\p{Emoji}/u))
   expect(getBubbleTexts()[0]!.length).toBeLessThan(200)
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   await vi.waitFor(() => expect(getBubbleTexts()).toEqual(['👨‍👩‍👧'.repeat(100)]))
-  simulatedPhone.show()
+  simulatedPhone.showApp()
 })
 
 test('sends a text once, shows if the backend refuses it, and sends it again with the same id', async () => {

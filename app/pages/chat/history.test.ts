@@ -70,7 +70,7 @@ test('loads older pages without gaps or repeated messages while new messages arr
 
 test('does not load messages that the user has cleared', async () => {
   chatCache.addMessage(CHAT, toChatMessage(serverRecords[COUNT - 4]!, CHAT))
-  chatCache.clearHistory(CHAT)
+  chatCache.clearMessagesPermanently(CHAT)
   const history = openHistory()
   await history.loadMissedMessages()
   await history.loadMore()

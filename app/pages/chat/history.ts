@@ -59,7 +59,7 @@ export function createChatHistory(
   async function loadPage(pageNo: number): Promise<{ pageMessages: ChatMessage[]; isLastPage: boolean }> {
     const { list = [] } = requireData(await requestPage(chatId, { pageNo, pageSize: PAGE_SIZE }))
     // The user has cleared the chat up to this message, so older ones stay hidden.
-    const lastClearedId = chatCache.getLastClearedId(chatId)
+    const lastClearedId = chatCache.getLastClearedMessageId(chatId)
     const clearedIndex = lastClearedId ? list.findIndex(({ id }) => String(id) === lastClearedId) : -1
     const pageMessages = (clearedIndex < 0 ? list : list.slice(0, clearedIndex)).map((record) =>
       toChatMessage(record, chatId),
@@ -96,7 +96,7 @@ export function createChatHistory(
   async function loadMissedMessages(): Promise<boolean> {
     markHistoryIncomplete()
     const thisRequest = latestRequest
-    const connection = chatWebSocketManager.getConnectionNumber()
+    const connection = chatWebSocketManager.getConnectionId()
     try {
       const { newMessages, isLastPage, isGapClosed } = await loadPagesBackTo(completeUpTo.value!)
       if (thisRequest !== latestRequest) return false

@@ -4,9 +4,9 @@ import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager } from '../../services/chat-connection'
 import { isUnsent, type ChatMessage } from '../../services/chat-message'
 import { isTemporaryError, isDailyLimitReached, getErrorMessage, hasSucceeded } from '../../services/reply'
-import { getSessionNumber } from '../../services/session'
+import { getCurrentSessionId } from '../../services/session'
 import { getUploadedUrl, uploadFileOnce } from '../../services/uploaded-files'
-import { isLocalFile, releaseFile, findCurrentPath } from '../../shell/files'
+import { isLocalFile, releaseFile, findCurrentFilePath } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast } from '../../shell/overlays'
 
@@ -35,8 +35,8 @@ export function sendMediaMessages(messages: MediaMessage[]): void {
   for (const message of messages) {
     if (sendingIds.has(message.id)) continue
     sendingIds.add(message.id)
-    const session = getSessionNumber()
-    sendQueue = sendQueue.then(() => (session === getSessionNumber() ? sendMediaMessage(message) : undefined))
+    const session = getCurrentSessionId()
+    sendQueue = sendQueue.then(() => (session === getCurrentSessionId() ? sendMediaMessage(message) : undefined))
     void sendQueue.finally(() => sendingIds.delete(message.id))
   }
 }
@@ -73,7 +73,7 @@ async function sendMediaMessage(message: MediaMessage): Promise<void> {
  */
 async function resumeSending(message: MediaMessage): Promise<void> {
   const { id, chatId } = message
-  const content = (await findCurrentPath(message.content)) || getUploadedUrl(message.content)
+  const content = (await findCurrentFilePath(message.content)) || getUploadedUrl(message.content)
   if (!content) return void chatCache.removeMessage(chatId, id)
   if (content !== message.content) chatCache.updateMessage(chatId, id, { content })
   if (isLocalFile(content)) localFiles.set(id, content)

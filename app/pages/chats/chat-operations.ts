@@ -40,7 +40,7 @@ export const markChatRead = (id: string) =>
 export const getDeleteDialogOptions = (id: string) => ({
   theme: 'error' as const,
   failed: '删除失败',
-  async operation() {
+  async onConfirm() {
     const reply = await deleteConversation(id)
     if (hasSucceeded(reply)) removeChatFromPhone(id)
     return reply

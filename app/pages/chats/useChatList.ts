@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { createLatestLoader, requireData } from '../../composables/latest-loader'
+import { createLoaderForLatestReply, requireData } from '../../composables/latest-loader'
 import { mergeServerChats, toChatListItem } from '../../data/chat/chat-list'
 import { listConversations } from '../../data/chat/conversation'
 import { getMessagePreview } from '../../data/chat/message'
@@ -49,7 +49,7 @@ export function useChatList() {
     isKnown.value = !!cachedRows?.length || (isKnown.value && !!cachedRows)
   }
 
-  const listLoader = createLatestLoader({ reload: () => {}, clear: showCachedList, failed: '加载失败' })
+  const listLoader = createLoaderForLatestReply({ reload: () => {}, clear: showCachedList, failed: '加载失败' })
 
   /** Loads the chats from the backend, unless that was done a few minutes ago. Never rejects. */
   async function loadChatList() {

@@ -174,8 +174,8 @@ test('shows a sample, which cannot be liked, only until the question has been lo
 
   await tapButton('今天休息 刷新重试')
   await shows('病了吗？')
-  simulatedPhone.hide()
-  simulatedPhone.show()
+  simulatedPhone.hideApp()
+  simulatedPhone.showApp()
   await shows('今天休息')
   expect(host.textContent).toContain('病了吗？')
 })

@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import { sendOrShowError } from '../../composables/send-or-show-error'
-import { useOperations } from '../../composables/useOperations'
+import { useSignedInOperations } from '../../composables/useSignedInOperations'
 import { useRecord } from '../../composables/useRecord'
 import { withoutOfflineToasts } from '../../composables/useAutoRefresh'
 import { getFollowStatus, isMe, type Id } from '../../data/community/person'
@@ -33,7 +33,7 @@ export function usePost(
   const post = useRecord<PostView>(requestPost, {
     cache: createResponseCacheByKey('community_posts', () => String(id)),
   })
-  const operations = useOperations(getReadOnlyReason)
+  const operations = useSignedInOperations(getReadOnlyReason)
 
   const isOwn = computed(() => isMe(post.data.value?.authorId))
   const isFollowed = computed({

@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import {
-  getConsumable,
-  getConsumableItem,
+  getDeviceConsumable,
+  getGeneralConsumableInfo,
   type ConsumableItem,
   type ConsumableRecord,
 } from '../../data/devices/consumable'
@@ -21,8 +21,8 @@ export function useConsumable() {
 
   async function loadConsumable(): Promise<ApiResponse<Consumable>> {
     const [record, detail] = await Promise.allSettled([
-      recordId ? getConsumable(recordId) : undefined,
-      consumableId ? getConsumableItem(consumableId) : undefined,
+      recordId ? getDeviceConsumable(recordId) : undefined,
+      consumableId ? getGeneralConsumableInfo(consumableId) : undefined,
     ])
     const getData = <Data>(part: PromiseSettledResult<ApiResponse<Data> | undefined>) =>
       part.status === 'fulfilled' && part.value && hasSucceeded(part.value) ? part.value.data : undefined

@@ -49,9 +49,9 @@ it('selects the new day when the user returns after midnight, unless they had se
   mountPage({ setup: () => ((period = usePeriod()), () => null) })
   await vi.waitFor(() => expect(period.currentDateText.value).toBe('3月15日'))
   const returnOnDay = (day: number) => {
-    simulatedPhone.hide()
+    simulatedPhone.hideApp()
     vi.setSystemTime(new Date(2025, 2, day, 7))
-    simulatedPhone.show()
+    simulatedPhone.showApp()
   }
   returnOnDay(16)
   expect([period.currentDateText.value, period.canGoNext.value]).toEqual(['3月16日', false])

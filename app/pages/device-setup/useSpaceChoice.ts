@@ -16,10 +16,12 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
   const spaceName = ref('')
   const selectedTemplateId = ref<SpaceTemplate['id'] | null>(null)
 
-  const existingSpaces = useRecord(() => listSpacesForDevice(productId.value), { dependsOn: () => productId.value })
+  const existingSpaces = useRecord(() => listSpacesForDevice(productId.value), {
+    reloadWhenChanged: () => productId.value,
+  })
   const spaceTemplates = useRecord(
     async () => (productId.value ? listTemplatesForDevice(productId.value) : { code: 0, data: [] }),
-    { dependsOn: () => productId.value },
+    { reloadWhenChanged: () => productId.value },
   )
   const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))
   function getSelectedOrFirstTemplateId() {

@@ -3,7 +3,7 @@ import { useFileAdding } from '../../composables/useFileAdding'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
 import { getUploadErrorMessage } from '../../services/reply'
 import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
-import { releaseFile, findCurrentPath } from '../../shell/files'
+import { releaseFile, findCurrentFilePath } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
@@ -76,7 +76,7 @@ export function useAttachments(draft: AttachmentDraft) {
    */
   async function restoreDraft() {
     const { pictures, videos } = draft
-    for (const video of videos) video.thumbPath = await findCurrentPath(video.thumbPath)
+    for (const video of videos) video.thumbPath = await findCurrentFilePath(video.thumbPath)
     const getCurrentPath = await findMovedFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
     pictures.splice(0, Infinity, ...pictures.map(getCurrentPath).filter(Boolean))
     for (const video of videos) video.localPath = getCurrentPath(video.localPath)

@@ -1,5 +1,5 @@
 import { sendOrShowError } from '../../composables/send-or-show-error'
-import { useOperations } from '../../composables/useOperations'
+import { useSignedInOperations } from '../../composables/useSignedInOperations'
 import { usePagedList } from '../../composables/usePagedList'
 import { useAutoRefresh } from '../../composables/useAutoRefresh'
 import { addFriend, listFriendRequests, rejectFriendRequest } from '../../data/community/friend'
@@ -12,10 +12,10 @@ import { showToast, useAskUser } from '../../shell/overlays'
  */
 export function useFriends(keyword: () => string) {
   const askUser = useAskUser()
-  const { run } = useOperations()
+  const { run } = useSignedInOperations()
   const requests = usePagedList<CommunityUser>(listFriendRequests, { cache: createResponseCache('friend_requests') })
   /** If there is no keyword, the backend returns recommended users. */
-  const people = usePagedList((page) => searchPeople(keyword(), page), { dependsOn: keyword })
+  const people = usePagedList((page) => searchPeople(keyword(), page), { reloadWhenChanged: keyword })
   useAutoRefresh(() => requests)
 
   function markAsAdded({ id }: CommunityUser) {
@@ -28,7 +28,7 @@ export function useFriends(keyword: () => string) {
       const isSent = await askUser({
         title: '添加好友',
         content: `确定要添加 ${person.username} 为好友吗？`,
-        operation: () => addFriend(person.id),
+        onConfirm: () => addFriend(person.id),
         failed: '好友请求没有发出，请重试',
       })
       if (!isSent) return

@@ -1,5 +1,5 @@
 import { findRecordTime, type BehaviorType, type GrowthRecord } from '../../data/pets/growth'
-import { serialiseMetric, prepareMetrics, fillMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
+import { serialiseMetric, createGrowthMetrics, fillMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
 import { parseUrls } from '../../data/general/parse-urls'
 import { formatTime } from '../../data/general/time-labels'
 import { getUploadedUrl } from '../../services/uploaded-files'
@@ -95,7 +95,7 @@ function toRecordValues(storedRecord: GrowthRecord, types: BehaviorType[]): Reco
     ...createEmptyRecord(),
     code,
     name,
-    metrics: prepareMetrics(metrics),
+    metrics: createGrowthMetrics(metrics),
     moment: formatTime(findRecordTime(storedRecord), MINUTE_FORMAT),
     photos: parseUrls(storedRecord.photoUrls),
     videos: parseUrls(storedRecord.videoUrls).map((url) => ({ url, thumbUrl: buildPosterUrl(url), duration: 0 })),

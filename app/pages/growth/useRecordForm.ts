@@ -3,7 +3,7 @@ import { sendOrShowError } from '../../composables/send-or-show-error'
 import { requireData } from '../../composables/latest-loader'
 import { useFileAdding } from '../../composables/useFileAdding'
 import { useForm } from '../../composables/useForm'
-import { useLeaveQuestion } from '../../composables/useLeaveQuestion'
+import { useLeaveConfirmation } from '../../composables/useLeaveConfirmation'
 import { useRecord } from '../../composables/useRecord'
 import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import {
@@ -13,7 +13,12 @@ import {
   type BehaviorType,
   type SentMetricValue,
 } from '../../data/pets/growth'
-import { areMetricsComplete, serialiseMetric, prepareMetrics, type GrowthMetric } from '../../data/pets/growth-fields'
+import {
+  areMetricsComplete,
+  serialiseMetric,
+  createGrowthMetrics,
+  type GrowthMetric,
+} from '../../data/pets/growth-fields'
 import { parseUrls } from '../../data/general/parse-urls'
 import { formatTime } from '../../data/general/time-labels'
 import { getErrorMessage } from '../../services/reply'
@@ -21,7 +26,7 @@ import { createResponseCache } from '../../services/response-cache'
 import { trackEventAsync } from '../../services/tracker'
 import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { showLoading, showToast } from '../../shell/overlays'
-import { findCurrentPath } from '../../shell/files'
+import { findCurrentFilePath } from '../../shell/files'
 import { isConnected } from '../../shell/network'
 import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
@@ -68,7 +73,7 @@ export function useRecordForm() {
     for (const video of values.videos) video.url = getCurrentPath(video.url)
     values.videos = values.videos.filter(({ url }) => url)
     // If the preview picture of a video is lost, `MediaTile` shows the first frame of the video.
-    for (const video of values.videos) video.thumbUrl = await findCurrentPath(video.thumbUrl)
+    for (const video of values.videos) video.thumbUrl = await findCurrentFilePath(video.thumbUrl)
   }
   void restoreFiles()
 
@@ -92,7 +97,7 @@ export function useRecordForm() {
   const metricsByType = new Map<string, GrowthMetric[]>()
   function selectType({ code, name, metrics }: BehaviorType) {
     metricsByType.set(values.code, values.metrics)
-    Object.assign(values, { code, name, metrics: metricsByType.get(code) ?? prepareMetrics(metrics) })
+    Object.assign(values, { code, name, metrics: metricsByType.get(code) ?? createGrowthMetrics(metrics) })
   }
 
   watch(
@@ -101,7 +106,7 @@ export function useRecordForm() {
       storedRecord && loadedTypes && mergeNewestRecord(values, storedRecord, loadedTypes.list),
   )
   // The draft of a new record is kept when the user leaves.
-  const { leave } = useLeaveQuestion(
+  const { leave } = useLeaveConfirmation(
     () => !isBusy.value && (hasRecordChanges(values) || (!!recordId && files.pendingCount.value > 0)),
     recordId ? discardDraftUnlessSending : undefined,
   )

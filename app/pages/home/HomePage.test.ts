@@ -51,8 +51,8 @@ async function open() {
   return { host, getCurrentName, pressKey }
 }
 const hideAndShowApp = () => {
-  simulatedPhone.hide()
-  simulatedPhone.show()
+  simulatedPhone.hideApp()
+  simulatedPhone.showApp()
 }
 
 test.each([
@@ -203,10 +203,10 @@ test('loads the spaces once a minute while the page is visible', async () => {
   const previousCount = countRequests()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(countRequests()).toBe(previousCount + 1)
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   await vi.advanceTimersByTimeAsync(300_000)
   expect(countRequests()).toBe(previousCount + 1)
-  simulatedPhone.show()
+  simulatedPhone.showApp()
   vi.useRealTimers()
   expect(host.textContent).toContain('空间1')
 })
@@ -238,9 +238,9 @@ test('shows the guide as soon as the user returns to the home tab after signing 
   stubBackend({ [SPACES]: page(space(1)), [CHECK]: { code: 0, data: true } })
   storage.remove('hasShowGuide')
   const { host } = await open()
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   saveLoginData({ userId: 1, accessToken: 'a', refreshToken: 'b' })
-  simulatedPhone.show()
+  simulatedPhone.showApp()
   await vi.waitFor(() => expect(host.querySelector('.guide')?.textContent).toContain('开始指引'))
 })
 
@@ -252,7 +252,7 @@ test('returns to the previous step of the guide on "back"', async () => {
   await vi.waitFor(() => expect(guide()).toContain('开始指引'))
   await tapButton('开始指引')
   await vi.waitFor(() => expect(guide()).toContain('下一步'))
-  const goBack = () => topPage()!.hooks.backPress.some((hook) => hook() === true)
+  const goBack = () => topPage()!.hooks.onBackPress.some((hook) => hook() === true)
   expect(goBack()).toBe(true)
   await vi.waitFor(() => expect(guide()).toContain('开始指引'))
   expect(goBack()).toBe(true)

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { checkConsent, submitSignInConsent } from '../../data/users/agreement'
 import { hasSucceeded } from '../../services/reply'
-import { getSessionNumber, isLoggedIn, onSessionEnd } from '../../services/session'
+import { getCurrentSessionId, isLoggedIn, onSessionEnd } from '../../services/session'
 import { activateTracker } from '../../services/tracker'
 import { log } from '../../shell/log'
 
@@ -19,11 +19,11 @@ export function useAgreementCheck() {
 
   async function checkAgreementConsent() {
     if (!isLoggedIn()) return
-    const session = getSessionNumber()
+    const session = getCurrentSessionId()
     try {
       if (submitSignInConsent()) return activateTracker()
       const replies = [await checkConsent('user_agreement'), await checkConsent('privacy_agreement')]
-      if (session !== getSessionNumber()) return
+      if (session !== getCurrentSessionId()) return
       if (replies.some((reply) => hasSucceeded(reply) && reply.data === false)) showAgreementModal.value = true
       else activateTracker()
     } catch (error) {

@@ -38,7 +38,7 @@ export function useFirmwareUpdate() {
       icon: 'ri:refresh-line',
       confirmText: '立即升级',
       cancelText: '稍后再说',
-      operation: () => startFirmwareUpdate(deviceId, taskId),
+      onConfirm: () => startFirmwareUpdate(deviceId, taskId),
       failed: '升级启动失败，请稍后重试',
       refused: '升级确认失败',
     })

@@ -2,7 +2,7 @@ import { ref, watch, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { formatDate } from '../../data/general/time-labels'
 import { listFormFields, type PetRecord } from '../../data/pets/pet'
-import { normaliseField, normaliseFields, fillFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
+import { createPetField, createPetFields, fillFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
 import { createResponseCache } from '../../services/response-cache'
 
 /** The values of a pet's additional fields. The keys are the field codes. */
@@ -35,7 +35,7 @@ export function usePetForm(
     Object.fromEntries(Object.entries({ ...storedValues, ...changedValues.value }).filter(([, value]) => value !== ''))
   /** The definitions of the fields. Pass them to `LoadedContent`, which shows a placeholder until they are loaded. */
   const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), {
-    dependsOn: categoryId,
+    reloadWhenChanged: categoryId,
     cache: createResponseCache(() => `pet_form_${categoryId()}`),
   })
   // Loads the definitions. Without this first call, `useRecord` would not load them when the category changes either.
@@ -48,7 +48,7 @@ export function usePetForm(
    * open that will write the user's choice into one of them.
    */
   function fillForm(values: PetRecord['fields']) {
-    fields.value.forEach((field) => Object.assign(field, normaliseField(field)))
+    fields.value.forEach((field) => Object.assign(field, createPetField(field)))
     fillFields(fields.value, values)
   }
   /** Shows the stored values with the user's changes. */
@@ -60,7 +60,7 @@ export function usePetForm(
   watch(
     () => definitions.isKnown.value && definitions.data.value,
     (loadedDefinitions) => {
-      fields.value = loadedDefinitions ? normaliseFields(loadedDefinitions) : []
+      fields.value = loadedDefinitions ? createPetFields(loadedDefinitions) : []
       showValues()
     },
     { immediate: true },

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { sendOrShowError } from '../../composables/send-or-show-error'
 import { useRecord } from '../../composables/useRecord'
 import { useAutoRefresh } from '../../composables/useAutoRefresh'
-import { getSignInSummary, checkInToday, type SignInSummary } from '../../data/users/points'
+import { getCheckInSummary, checkInToday, type SignInSummary } from '../../data/users/points'
 import type { ResponseCache } from '../../services/response-cache'
 import { useAskUser } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
@@ -50,7 +50,7 @@ function storeCheckIns({ todaySignIn, continuousDay = 0, totalDay = 0 }: SignInS
 /** Provides the daily check-in, for which the user gets points. */
 export function useDailyCheckIn(balance: PointsBalance) {
   const askUser = useAskUser()
-  const summary = useRecord(getSignInSummary, {
+  const summary = useRecord(getCheckInSummary, {
     cache: { get: readStoredCheckIns, set: storeCheckIns } as ResponseCache,
   })
   useAutoRefresh(() => summary)

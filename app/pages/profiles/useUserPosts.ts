@@ -40,7 +40,7 @@ export function useUserPosts(userId: () => Id) {
     {
       pageSize: 20,
       toItems: (records) => records.map(toPostTile),
-      dependsOn: getListKey,
+      reloadWhenChanged: getListKey,
       cache: createResponseCacheByKey('profile_posts', getListKey),
     },
   )

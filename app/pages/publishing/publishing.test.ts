@@ -140,9 +140,9 @@ test('keeps the earlier draft if the user discards the text, and the latest text
   await tapButton('删除草稿')
   write('正文', '刚刚')
   // The user leaves the app before the draft is saved automatically.
-  simulatedPhone.hide()
+  simulatedPhone.hideApp()
   expect(saved(IDEA)!.content).toBe('刚刚')
-  simulatedPhone.show()
+  simulatedPhone.showApp()
 })
 
 test('asks before leaving the page while a chosen photo is still being saved', async () => {

@@ -15,7 +15,7 @@ export function useShareOperations(refresh: () => unknown) {
   const askUser = useAskUser()
 
   async function confirmAndRun(
-    question: Question & Required<Pick<Question, 'operation'>>,
+    question: Question & Required<Pick<Question, 'onConfirm'>>,
     successMessage: string,
   ): Promise<boolean> {
     if (!(await askUser(question))) return false
@@ -47,17 +47,17 @@ export function useShareOperations(refresh: () => unknown) {
           content: `确定要撤销对"${recipientUserName}"的分享吗？`,
           confirmText: '撤销',
           theme: 'warning',
-          operation: () => endRecipientAccess(share.id, id),
+          onConfirm: () => endRecipientAccess(share.id, id),
         },
         '已撤销分享',
       ),
 
     removeShare: ({ id }: OwnShare) =>
-      confirmAndRun({ ...deleteQuestion, operation: () => deleteShare(id) }, '已删除该分享'),
+      confirmAndRun({ ...deleteQuestion, onConfirm: () => deleteShare(id) }, '已删除该分享'),
 
     async removeInvitation(invitation: ReceivedShare) {
       const { shareId, recipientId } = invitation
-      const question = { ...deleteQuestion, operation: () => deleteShare(shareId, recipientId) }
+      const question = { ...deleteQuestion, onConfirm: () => deleteShare(shareId, recipientId) }
       if (await confirmAndRun(question, '已删除该分享')) removeSpaceCard(invitation)
     },
 
@@ -66,7 +66,7 @@ export function useShareOperations(refresh: () => unknown) {
         title: '取消接受的分享',
         content: `确定要取消接受"${getInviterName(invitation)}"的分享吗？`,
         theme: 'error',
-        operation: () => endRecipientAccess(invitation.shareId, invitation.recipientId),
+        onConfirm: () => endRecipientAccess(invitation.shareId, invitation.recipientId),
       } as const
       if (await confirmAndRun(question, '已取消接受')) removeSpaceCard(invitation)
     },
@@ -78,7 +78,7 @@ export function useShareOperations(refresh: () => unknown) {
         title: '接受邀请',
         content: `确定要加入"${invitation.spaceName || '未命名空间'}"吗？`,
         icon: 'ri:home-heart-line',
-        operation: () => acceptInvitation(code),
+        onConfirm: () => acceptInvitation(code),
         failed: '接受邀请失败，请重试',
         refused: '接受邀请失败',
       }
@@ -91,7 +91,7 @@ export function useShareOperations(refresh: () => unknown) {
           title: '拒绝邀请',
           content: `确定要拒绝"${getInviterName(invitation)}"的邀请吗？`,
           theme: 'error',
-          operation: () => rejectInvitation(invitation.shareCode || invitation.shareId),
+          onConfirm: () => rejectInvitation(invitation.shareCode || invitation.shareId),
           failed: '拒绝邀请失败',
         },
         '已拒绝',

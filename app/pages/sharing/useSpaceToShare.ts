@@ -40,7 +40,7 @@ export function useSpaceToShare(requestedId?: string) {
   const bindings = useRecord(
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
     {
-      dependsOn: () => space.value?.id,
+      reloadWhenChanged: () => space.value?.id,
       cache: { get: getCachedBindings, set: cacheBindings },
       failed: '加载设备列表失败',
     },

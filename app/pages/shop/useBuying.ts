@@ -1,5 +1,5 @@
 import { getDataOrShowError, sendOrShowError } from '../../composables/send-or-show-error'
-import { useOperations } from '../../composables/useOperations'
+import { useSignedInOperations } from '../../composables/useSignedInOperations'
 import { addToCart as requestAddToCart } from '../../data/shop/cart'
 import { getProduct, formatVariantName, type SkuRecord, type SpuRecord } from '../../data/shop/product'
 import { goToPage } from '../../services/go-to-page'
@@ -14,7 +14,7 @@ const ADD_TEXTS = { loading: '添加中...', failed: '添加失败，请稍后�
  * sees a toast, signs in and then returns to the page.
  */
 export function useBuying() {
-  const operations = useOperations()
+  const operations = useSignedInOperations()
   const { cartCount, incrementCartCount, refreshCartCount } = useCartCount()
 
   function runSignedIn(name: string, operation: () => Promise<unknown>): Promise<void> {

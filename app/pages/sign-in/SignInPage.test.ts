@@ -128,7 +128,7 @@ test('signs in without waiting for the agreements, and opens no page if the user
   await signIn()
   await expectText('登录成功')
   expect(getSentPaths()).toEqual(['sms-login', 'latest'])
-  for (const hook of page.hooks.unload) hook()
+  for (const hook of page.hooks.onUnload) hook()
   await advanceTime(800)
   expect(navigations).toEqual([])
 })

@@ -5,7 +5,7 @@ import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
 import type { RecordedRequest } from '../../testing/backend'
 import { mountPage, unmountAll } from '../../testing/mount'
-import { delayed, device, FakeSocket, openHome } from './device-link/testing'
+import { createDelayedReply, createDeviceRecord, FakeSocket, createTestSpace } from './device-link/testing'
 import SpaceDetailPage from './SpaceDetailPage.vue'
 
 beforeEach(() => void saveLoginData({ userId: 1, accessToken: 'a' }))
@@ -30,19 +30,19 @@ let lastSpaceId = 7
 /** Opens the page of a space with a new id, so that nothing is cached from other tests. */
 function open(query = '', replies: Record<string, unknown> = {}) {
   const id = String(++lastSpaceId)
-  const testSpace = openHome([device('a'), device('b', { state: 'offline' })])
-  Object.assign(testSpace.answers, {
+  const testSpace = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b', { state: 'offline' })])
+  Object.assign(testSpace.replies, {
     [SPACE]: createSpaceReply({ id }),
     [CONTENTS]: createContentsReply('a', 'b'),
     'GET /app-api/iot/scene/list': { code: 0, data: [] },
     ...replies,
   })
   const { page } = mountPage(SpaceDetailPage, `/pagesG/pet-detail/pet-detail?${query || `spaceId=${id}`}`)
-  function changeVisibility(name: 'hide' | 'show') {
-    page.isShown = name === 'show'
+  function changeVisibility(name: 'onHide' | 'onShow') {
+    page.isShown = name === 'onShow'
     page.hooks[name].forEach((hook) => hook())
   }
-  const hideAndShow = () => (changeVisibility('hide'), changeVisibility('show'))
+  const hideAndShow = () => (changeVisibility('onHide'), changeVisibility('onShow'))
   return { ...testSpace, id, changeVisibility, hideAndShow }
 }
 
@@ -71,17 +71,17 @@ test.each<[string, string, Record<string, unknown>, string, string]>([
     '可乐',
     '绑定空间',
   ],
-])('shows %s', async (_, query, answers, heading, text) => {
-  open(query, answers)
+])('shows %s', async (_, query, replies, heading, text) => {
+  open(query, replies)
   await waitForText(text)
   expect(getTitle()).toBe(heading)
 })
 
 test('shows that a space was deleted on another phone, and removes it from the home tab', async () => {
-  const { answers, hideAndShow, id } = open()
+  const { replies, hideAndShow, id } = open()
   await vi.waitFor(() => expect(getTitle()).toBe('鱼缸'))
   storage.set('index_spaceList_cache', [{ id: Number(id) }, { id: 1 }])
-  answers[SPACE] = DELETED_REPLY
+  replies[SPACE] = DELETED_REPLY
   hideAndShow()
   await waitForText('空间不存在或已被删除')
   expect(document.body.textContent).not.toContain('重试')
@@ -90,10 +90,10 @@ test('shows that a space was deleted on another phone, and removes it from the h
 
 test('shows the new space of a pet after the old one was deleted', async () => {
   const pet = { id: 3, name: '可乐', catatoryId: 6, spaceId: 7 }
-  const { answers, hideAndShow } = open('id=3', { [PET]: { code: 0, data: pet }, [SPACE]: DELETED_REPLY })
+  const { replies, hideAndShow } = open('id=3', { [PET]: { code: 0, data: pet }, [SPACE]: DELETED_REPLY })
   await waitForText('此空间宝贝删除或不见了')
-  answers[PET] = { code: 0, data: { ...pet, spaceId: 8 } }
-  answers[SPACE] = createSpaceReply({ id: 8, name: '新家' })
+  replies[PET] = { code: 0, data: { ...pet, spaceId: 8 } }
+  replies[SPACE] = createSpaceReply({ id: 8, name: '新家' })
   hideAndShow()
   await vi.waitFor(() => expect(getTitle()).toBe('新家'))
 })
@@ -107,29 +107,29 @@ test('shows that a pet was deleted on another phone, with a button to go back', 
 
 test('shows the devices of the new space when a pet has moved to another space', async () => {
   const pet = { id: 3, name: '可乐', catatoryId: 6 }
-  const { answers, hideAndShow } = open('id=3', {
+  const { replies, hideAndShow } = open('id=3', {
     [PET]: { code: 0, data: { ...pet, spaceId: 801 } },
     [SPACE]: ({ query }: RecordedRequest) => createSpaceReply({ id: query.id, name: `家${query.id}` }),
     [CONTENTS]: ({ query }: RecordedRequest) => createContentsReply(...(query.spaceId === '801' ? ['a'] : [])),
   })
   const scenes = () => document.querySelector('[aria-label="智能场景"]')
   await vi.waitFor(() => expect([getTitle(), !!scenes()]).toEqual(['家801', true]))
-  answers[PET] = { code: 0, data: { ...pet, spaceId: 802 } }
+  replies[PET] = { code: 0, data: { ...pet, spaceId: 802 } }
   hideAndShow()
   await vi.waitFor(() => expect([getTitle(), !!scenes()]).toEqual(['家802', false]))
-  answers[PET] = { code: 0, data: pet }
+  replies[PET] = { code: 0, data: pet }
   hideAndShow()
   await waitForText('绑定空间')
 })
 
 test('shows the data of the home tab until the backend replies', async () => {
   storage.set('index_spaceList_cache', [{ id: 500, name: '客厅', topicProp: [{ property: 'temp', value: 0 }] }])
-  const { answer, reply } = delayed()
-  open('spaceId=500', { [SPACE]: answer })
+  const { waitForReply, sendReply } = createDelayedReply()
+  open('spaceId=500', { [SPACE]: waitForReply })
   await vi.waitFor(() => expect(getTitle()).toBe('客厅'))
   expect(document.querySelector('dd')?.textContent).toBe('0')
   expect(document.body.textContent).not.toContain('加载中')
-  reply(0, createSpaceReply({ id: 500, name: '书房' }))
+  sendReply(0, createSpaceReply({ id: 500, name: '书房' }))
   await vi.waitFor(() => expect(getTitle()).toBe('书房'))
 })
 
@@ -143,7 +143,7 @@ test.each([['a'], [undefined]])(
     // The last value of an offline device stays visible.
     devices[0].state = 'offline'
     FakeSocket.newest.open()
-    FakeSocket.newest.say('/device/tank/a/offline', {})
+    FakeSocket.newest.receive('/device/tank/a/offline', {})
     await vi.waitFor(() => expect(document.querySelector('.old dd')?.textContent).toBe('21.5'))
   },
 )
@@ -153,7 +153,7 @@ test('shows cached data when a space is opened again', async () => {
   const cards = () => document.querySelectorAll('[aria-label="智能场景"]')
   const { id } = open()
   await vi.waitFor(() => expect(cards()).toHaveLength(1))
-  const slow = delayed().answer
+  const slow = createDelayedReply().waitForReply
   open(`spaceId=${id}`, { [SPACE]: slow, [CONTENTS]: slow })
   await vi.waitFor(() => expect(cards()).toHaveLength(2))
   expect(document.querySelectorAll('h1')[1].textContent).toBe('鱼缸')
@@ -184,7 +184,7 @@ describe('missed alarms', () => {
       [NOTICES]: list,
       'GET /app-api/iot/device/instance/a/detail': {
         code: 0,
-        data: device('a', { productId: 'alarming', state }),
+        data: createDeviceRecord('a', { productId: 'alarming', state }),
       },
       'GET /app-api/iot/device/product/alarming': { code: 0, data: { metadata: { properties: [], events } } },
     })
@@ -197,19 +197,19 @@ describe('missed alarms', () => {
   const waitForPopups = (...texts: string[]) => vi.waitFor(() => expect(getPopups()).toEqual(texts), 3000)
 
   test('pop up when the page is shown again, emergencies first, unless they are old, read or were shown before', async () => {
-    const { answers, calls, changeVisibility } = await openPageWithAlarms(createNoticesReply())
+    const { replies, requests, changeVisibility } = await openPageWithAlarms(createNoticesReply())
     const asked = (times: number) =>
-      vi.waitFor(() => expect(calls.filter(({ path }) => NOTICES.endsWith(path))).toHaveLength(times))
+      vi.waitFor(() => expect(requests.filter(({ path }) => NOTICES.endsWith(path))).toHaveLength(times))
     await asked(1)
-    changeVisibility('hide')
+    changeVisibility('onHide')
     // Another page covers this one, but the websocket stays open.
-    FakeSocket.newest.say('/device/alarming/a/message/event/over_tds', { eventId: 'over_tds', data: { tds: 600 } })
-    answers[NOTICES] = ERROR_REPLY
-    changeVisibility('show')
+    FakeSocket.newest.receive('/device/alarming/a/message/event/over_tds', { eventId: 'over_tds', data: { tds: 600 } })
+    replies[NOTICES] = ERROR_REPLY
+    changeVisibility('onShow')
     await openSocket()
     await asked(2)
-    changeVisibility('hide')
-    answers[NOTICES] = createNoticesReply(
+    changeVisibility('onHide')
+    replies[NOTICES] = createNoticesReply(
       ['a over_tds', 0],
       ['a over_temperature', 2],
       ['a water_leak', 23],
@@ -217,7 +217,7 @@ describe('missed alarms', () => {
       ['z water_leak', 1],
       ['a low_temp_threshold', 1],
     )
-    changeVisibility('show')
+    changeVisibility('onShow')
     await openSocket()
     await waitForPopups(
       '紧急告警[设备a] 漏水告警 23小时前',
@@ -241,8 +241,8 @@ describe('missed alarms', () => {
     storage.set(`messageQueue_${lastSpaceId + 1}`, [earlier])
     const { id } = await openPageWithAlarms(list)
     await waitForPopups('紧急告警[设备a] 漏水告警 5小时前')
-    const { calls } = await openPageWithAlarms(list, `spaceId=${id}`)
-    await vi.waitFor(() => expect(calls.some(({ path }) => NOTICES.endsWith(path))).toBe(true))
+    const { requests } = await openPageWithAlarms(list, `spaceId=${id}`)
+    await vi.waitFor(() => expect(requests.some(({ path }) => NOTICES.endsWith(path))).toBe(true))
     await waitAMoment()
     expect(getPopups()).toHaveLength(1)
   })
@@ -250,8 +250,8 @@ describe('missed alarms', () => {
   test('pop up on the next visit if they arrived while the page was hidden', async () => {
     const { id, changeVisibility } = await openPageWithAlarms(createNoticesReply(['a over_tds', 1]))
     await waitForPopups('警告[设备a] 水质变差 1小时前')
-    changeVisibility('hide')
-    FakeSocket.newest.say('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak' })
+    changeVisibility('onHide')
+    FakeSocket.newest.receive('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak' })
     unmountAll()
     await openPageWithAlarms(createNoticesReply(), `spaceId=${id}`)
     await waitForPopups('紧急告警[设备a] 漏水告警 刚刚')
@@ -260,38 +260,38 @@ describe('missed alarms', () => {
   test('include an offline device until it is online again', async () => {
     await openPageWithAlarms(createNoticesReply(['a device_offline', 1]), '', 'offline')
     await waitForPopups('警告[设备a] 已离线 1小时前')
-    FakeSocket.newest.say('/device/alarming/a/online', {})
+    FakeSocket.newest.receive('/device/alarming/a/online', {})
     await waitForPopups()
   })
 })
 
 test('keeps the last data after an error, and ignores a late reply to an earlier request', async () => {
-  const { answers, hideAndShow, calls } = open()
+  const { replies, hideAndShow, requests } = open()
   await vi.waitFor(() => expect(getTitle()).toBe('鱼缸'))
-  answers[SPACE] = ERROR_REPLY
+  replies[SPACE] = ERROR_REPLY
   hideAndShow()
-  await vi.waitFor(() => expect(calls.filter(({ path }) => path.endsWith('space/get'))).toHaveLength(2))
+  await vi.waitFor(() => expect(requests.filter(({ path }) => path.endsWith('space/get'))).toHaveLength(2))
   await waitAMoment()
   expect(getTitle()).toBe('鱼缸')
-  const { answer, reply } = delayed()
-  answers[SPACE] = answer
+  const { waitForReply, sendReply } = createDelayedReply()
+  replies[SPACE] = waitForReply
   hideAndShow()
   hideAndShow()
-  await vi.waitFor(() => reply(1, createSpaceReply({ name: '新名字' })))
+  await vi.waitFor(() => sendReply(1, createSpaceReply({ name: '新名字' })))
   await vi.waitFor(() => expect(getTitle()).toBe('新名字'))
-  reply(0, createSpaceReply({ name: '旧名字' }))
+  sendReply(0, createSpaceReply({ name: '旧名字' }))
   await waitAMoment()
   expect(getTitle()).toBe('新名字')
 })
 
 test('removes only devices that the user may no longer see, not those with a network error', async () => {
-  const { answers, id } = open()
+  const { replies, id } = open()
   const listed = () => [...document.querySelectorAll('[aria-label="空间设备列表"] li b')].map((one) => one.textContent)
   await tapButton('更多')
   await tapButton('空间设备')
   await vi.waitFor(() => expect(listed()).toEqual(['设备a', '设备b', '绑定设备']))
-  answers['GET /app-api/iot/device/instance/a/detail'] = { code: 404, msg: '设备不存在或已解绑' }
-  answers['GET /app-api/iot/device/instance/b/detail'] = new TypeError('dead network')
+  replies['GET /app-api/iot/device/instance/a/detail'] = { code: 404, msg: '设备不存在或已解绑' }
+  replies['GET /app-api/iot/device/instance/b/detail'] = new TypeError('dead network')
   emit('reloadPetDetail', { spaceId: Number(id) })
   await tapButton('更多')
   await tapButton('空间设备')
@@ -301,28 +301,28 @@ test('removes only devices that the user may no longer see, not those with a net
 test.each([
   [SPACE, createSpaceReply()],
   [CONTENTS, createContentsReply('a')],
-  ['GET /app-api/iot/device/instance/a/detail', { code: 0, data: device('a') }],
-])('repeats %s if its reply was lost', async (call, answer) => {
-  const replies = [new TypeError('dead network'), answer]
+  ['GET /app-api/iot/device/instance/a/detail', { code: 0, data: createDeviceRecord('a') }],
+])('repeats %s if its reply was lost', async (call, waitForReply) => {
+  const replies = [new TypeError('dead network'), waitForReply]
   open('', { [CONTENTS]: createContentsReply('a'), [call]: () => replies.shift() })
   await vi.waitFor(() => expect(document.querySelector('[aria-label="智能场景"]')).toBeTruthy(), 3000)
 })
 
 test('shows a toast with the result after another page has requested a reload', async () => {
-  const { answers, hideAndShow, id } = open()
+  const { replies, hideAndShow, id } = open()
   await vi.waitFor(() => expect(getTitle()).toBe('鱼缸'))
   emit('reloadPetDetail', { petId: id })
   emit('reloadPetDetail', { spaceId: Number(id) })
   // The other page closes, so this page also loads its data again by itself.
   hideAndShow()
   await waitForText('刷新成功')
-  answers[CONTENTS] = ERROR_REPLY
+  replies[CONTENTS] = ERROR_REPLY
   emit('reloadPetDetail', { spaceId: id })
   await waitForText('刷新失败')
 })
 
 test('sends long ids unchanged when a device is removed', async () => {
-  const { calls } = open('spaceId=1960163782781816833', {
+  const { requests } = open('spaceId=1960163782781816833', {
     [SPACE]: createSpaceReply({ id: '1960163782781816833' }),
     'DELETE /app-api/pet/space/deleteBind': { code: 0 },
   })
@@ -330,7 +330,7 @@ test('sends long ids unchanged when a device is removed', async () => {
   await tapButton('空间设备')
   await tapButton('解绑')
   await vi.waitFor(() =>
-    expect(calls.find(({ method }) => method === 'DELETE')?.body).toEqual({
+    expect(requests.find(({ method }) => method === 'DELETE')?.body).toEqual({
       spaceId: '1960163782781816833',
       objectId: 'a',
       objectType: 2,
@@ -339,14 +339,14 @@ test('sends long ids unchanged when a device is removed', async () => {
 })
 
 test('shows the previous star if the backend refuses the change', async () => {
-  const { answers } = open('', { [SPACE]: createSpaceReply({ isFavorite: 1 }) })
+  const { replies } = open('', { [SPACE]: createSpaceReply({ isFavorite: 1 }) })
   const star = () => document.querySelector('[aria-label="收藏"]')?.ariaPressed
   await vi.waitFor(() => expect(star()).toBe('true'))
-  const { answer, reply } = delayed()
-  answers[`POST /app-api/pet/space/${lastSpaceId}/favorite`] = answer
+  const { waitForReply, sendReply } = createDelayedReply()
+  replies[`POST /app-api/pet/space/${lastSpaceId}/favorite`] = waitForReply
   await tapButton('收藏')
   await vi.waitFor(() => expect(star()).toBe('false'))
-  reply(0, { code: 1001, msg: '收藏太多了' })
+  sendReply(0, { code: 1001, msg: '收藏太多了' })
   await waitForText('收藏太多了')
   expect(star()).toBe('true')
 })

@@ -1,11 +1,11 @@
 import { ref, watch } from 'vue'
 import { sendOrShowError } from '../../composables/send-or-show-error'
-import { useOperations } from '../../composables/useOperations'
+import { useSignedInOperations } from '../../composables/useSignedInOperations'
 import { useRecord } from '../../composables/useRecord'
 import type { BindableDevice } from '../../data/devices/device'
 import { BINDING } from '../../data/general/codes'
 import type { PetRecord } from '../../data/pets/pet'
-import { bindToSpace, listDevicesForBinding, unbindFromSpace } from '../../data/spaces/space'
+import { bindToSpace, listDevicesToAddToSpace, unbindFromSpace } from '../../data/spaces/space'
 import { fillPath } from '../../services/fill-path'
 import { showToast, useAskUser } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
@@ -21,9 +21,9 @@ export type SheetName = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
 /** Adds pets and devices to a space and removes them. Also holds the name of the sheet in which the user does that. */
 export function useBindings(space: Space) {
   const askUser = useAskUser()
-  const { run } = useOperations()
+  const { run } = useSignedInOperations()
   const sheet = ref<SheetName>('')
-  const bindableDevices = useRecord(() => listDevicesForBinding(space.id), { failed: '获取设备列表失败' })
+  const bindableDevices = useRecord(() => listDevicesToAddToSpace(space.id), { failed: '获取设备列表失败' })
 
   /** Opens the sheet with the pets or devices that can be added to the space. */
   function openBindingSheet(sheetName: 'newPet' | 'newDevice'): void {
@@ -46,7 +46,7 @@ export function useBindings(space: Space) {
       title: `解绑${typeName}`,
       content: `确定要解绑该${typeName}？此操作不可恢复。`,
       theme: 'error',
-      operation: () => unbindFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, objectId),
+      onConfirm: () => unbindFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, objectId),
       failed: '解绑失败',
     })
     if (!isUnbound) return

@@ -5,9 +5,9 @@ import { parseTime } from '../../data/general/time-labels'
 import { listNotices, type NoticeRecord } from '../../data/users/notice'
 import { log } from '../../shell/log'
 import { onHide } from '../../shell/page'
-import { NEWS, type PageNotices } from './cards/usePageNotices'
+import { MAX_POPUP_AGE_MS, type PageNotices } from './cards/usePageNotices'
 import type { DeviceLink } from './device-link/device-link'
-import { isSameAlarm, createNotice, type DeviceNotice } from './device-link/frames'
+import { isSameAlarm, createNotice, type DeviceNotice } from './device-link/device-events'
 
 /** Alarms of devices are system notices. */
 const SYSTEM_NOTICE_TYPE = '1'
@@ -71,7 +71,7 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
       for (const notice of (data?.list ?? []).reverse()) {
         const age = now - Number(parseTime(notice.createTime))
         const time = Date.now() - age
-        const alarm = !notice.readStatus && age < NEWS && toAlarm(notice)
+        const alarm = !notice.readStatus && age < MAX_POPUP_AGE_MS && toAlarm(notice)
         if (alarm && !isAlarmOutdated(alarm) && !wasShown(alarm, time)) notices.showMessagePopup(alarm, time)
       }
     } catch (failure) {

@@ -14,8 +14,8 @@ export function useReadings(space: Space, getLink: () => DeviceLink) {
    * value, preferably one that is online.
    */
   function findSourceDevice({ deviceId, property }: SpaceReading): DeviceRecord | undefined {
-    const { devices, findDevice, latest } = getLink()
-    const devicesWithValue = devices.value.filter((device) => latest(device.id, property) !== undefined)
+    const { devices, findDevice, getReportedValue } = getLink()
+    const devicesWithValue = devices.value.filter((device) => getReportedValue(device.id, property) !== undefined)
     return deviceId ? findDevice(deviceId) : (devicesWithValue.find(isOnline) ?? devicesWithValue[0])
   }
   const recordedReadings = computed(() => getSpaceReadings(space.info))
@@ -25,7 +25,7 @@ export function useReadings(space: Space, getLink: () => DeviceLink) {
       if (!source) return reading
       return {
         ...reading,
-        value: getLink().latest(source.id, reading.property) ?? reading.value,
+        value: getLink().getReportedValue(source.id, reading.property) ?? reading.value,
         state: stateOf(source),
       }
     }),

@@ -1,5 +1,5 @@
 import { sendOrShowError } from '../../composables/send-or-show-error'
-import { useOperations } from '../../composables/useOperations'
+import { useSignedInOperations } from '../../composables/useSignedInOperations'
 import { changeHomeCard } from '../../data/spaces/home-cards'
 import { isFavorite, leaveSharedSpace, setSpaceFavorite } from '../../data/spaces/space'
 import type { SpacePet } from '../../data/spaces/space-contents'
@@ -17,7 +17,7 @@ const openPage = (...[route, query]: Parameters<typeof fillPath>) => void naviga
 export function useSpaceActions(space: Space) {
   const page = usePage()!
   const askUser = useAskUser()
-  const { run } = useOperations()
+  const { run } = useSignedInOperations()
   const showWarning = (message: string) => showToast({ title: message, type: 'warning', simple: true })
   /** Returns the id of the space. If it isn't known yet, shows a warning and returns undefined. */
   const getSpaceIdOrWarn = (message: string) => space.id || void showWarning(message)
@@ -49,7 +49,7 @@ export function useSpaceActions(space: Space) {
       icon: 'ri:logout-box-r-line',
       confirmText: '退出',
       theme: 'error',
-      operation: () => leaveSharedSpace(space.id),
+      onConfirm: () => leaveSharedSpace(space.id),
       failed: '退出失败，请稍后重试',
     })
     if (!hasLeft) return

@@ -41,7 +41,7 @@ export function useCategoryChoice() {
     return reply
   }
   const categories = useRecord(listCategories, {
-    dependsOn: () => kind.value,
+    reloadWhenChanged: () => kind.value,
     cache: createResponseCache(() => `pet_categories_${kind.value}_`),
     failed: '加载分类失败',
   })

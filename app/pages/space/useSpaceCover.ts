@@ -6,7 +6,7 @@ import { chooseImages } from '../../services/media-choice'
 import { getErrorMessage } from '../../services/reply'
 import { showToast, useAskUser } from '../../shell/overlays'
 import type { MediaSource } from '../../shell/media'
-import { trackReplyStatus } from './counted'
+import { trackReplyStatus } from './track-reply-status'
 import type { SpaceList } from './useSpaceList'
 
 /** Lets the owner change the cover picture of a space. */
@@ -58,7 +58,7 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
       title: '删除封面',
       content: '确定要删除该空间的封面图片吗？',
       icon: 'ri:image-line',
-      operation: () => saveCover(target, defaultSpaceImg),
+      onConfirm: () => saveCover(target, defaultSpaceImg),
       failed: '恢复失败',
       refused: '恢复默认封面失败',
     })

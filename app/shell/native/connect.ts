@@ -43,7 +43,7 @@ function trackKeyboard(): void {
 }
 
 /** Passes events and data of the real phone to the app. Must run before the app starts. */
-export async function connectPhone(): Promise<void> {
+export async function forwardPhoneEventsToApp(): Promise<void> {
   // The packaged app also has a browser history with one entry for each open page.
   plugins.App.addListener('backButton', () => history.back())
   // This event also occurs for the link that has started the app. There is no listener yet then.
@@ -51,12 +51,12 @@ export async function connectPhone(): Promise<void> {
   if (isAndroid) {
     trackKeyboard()
     plugins.App.addListener('appStateChange', ({ isActive }) =>
-      isActive ? simulatedPhone.show() : simulatedPhone.hide(),
+      isActive ? simulatedPhone.showApp() : simulatedPhone.hideApp(),
     )
   } else {
     // On iPhones, `appStateChange` also occurs when the system shows a dialog above the app.
-    plugins.App.addListener('pause', () => simulatedPhone.hide())
-    plugins.App.addListener('resume', () => simulatedPhone.show())
+    plugins.App.addListener('pause', () => simulatedPhone.hideApp())
+    plugins.App.addListener('resume', () => simulatedPhone.showApp())
   }
   plugins.Network.addListener('networkStatusChange', updateNetwork)
   registerNativeModule('screen', {

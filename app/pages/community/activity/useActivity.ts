@@ -1,4 +1,4 @@
-import { useOperations } from '../../../composables/useOperations'
+import { useSignedInOperations } from '../../../composables/useSignedInOperations'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import {
@@ -48,7 +48,7 @@ export const hasActiveRegistration = (activity: ActivityRecord | null): boolean 
 /** Loads an activity and its first participants. Lets the user sign up or cancel. */
 export function useActivity(id: string, getReadOnlyReason: () => string) {
   const askUser = useAskUser()
-  const operations = useOperations(getReadOnlyReason)
+  const operations = useSignedInOperations(getReadOnlyReason)
   const activity = useRecord<ActivityRecord>(() => loadActivity(id), {
     cache: createResponseCacheByKey('community_activities', () => id),
   })
@@ -59,13 +59,13 @@ export function useActivity(id: string, getReadOnlyReason: () => string) {
   async function changeRegistration(shouldJoin: boolean) {
     const sendRegistration = () => (shouldJoin ? registerForActivity(id) : unregisterFromActivity(id))
     const question = shouldJoin
-      ? { title: '确认报名', content: '确定要报名参加这个活动吗？', operation: sendRegistration, failed: '报名失败' }
+      ? { title: '确认报名', content: '确定要报名参加这个活动吗？', onConfirm: sendRegistration, failed: '报名失败' }
       : {
           title: '提示',
           content: '您已报名该活动，是否要取消报名？',
           confirmText: '取消报名',
           confirmColor: '#ff6b6b',
-          operation: sendRegistration,
+          onConfirm: sendRegistration,
           failed: '取消报名失败',
         }
     if (!(await askUser(question))) return void activity.refresh()

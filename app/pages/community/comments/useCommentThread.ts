@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { sendOrShowError } from '../../../composables/send-or-show-error'
-import type { useOperations } from '../../../composables/useOperations'
+import type { useSignedInOperations } from '../../../composables/useSignedInOperations'
 import { useTextDraft } from '../../../composables/useTextDraft'
 import { usePagedList } from '../../../composables/usePagedList'
 import {
@@ -33,7 +33,7 @@ export const isCommentLiked = ({ isLiked, likedStatus }: CommentRecord): boolean
 export function useCommentThread(
   postId: Id,
   options: ThreadOptions,
-  operations: ReturnType<typeof useOperations>,
+  operations: ReturnType<typeof useSignedInOperations>,
   /** Changes the number of comments that the page shows. `change` is negative after a deletion. */
   changeCommentCount: (change: number) => void,
 ) {
@@ -41,7 +41,7 @@ export function useCommentThread(
   const sorting = ref<CommentSorting>('time')
   const comments = usePagedList<CommentRecord>((page) => listComments(postId, page, sorting.value), {
     pageSize: options.pageSize,
-    dependsOn: () => sorting.value,
+    reloadWhenChanged: () => sorting.value,
   })
   const replies = useReplies(comments, sorting, options)
 
@@ -74,7 +74,7 @@ export function useCommentThread(
       content,
       theme: 'error',
       confirmText: '删除',
-      operation: () => deleteComment(row.id),
+      onConfirm: () => deleteComment(row.id),
       failed: '删除失败，请重试',
       refused: '删除失败',
     })

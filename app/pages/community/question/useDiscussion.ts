@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { sendOrShowError } from '../../../composables/send-or-show-error'
-import { useOperations } from '../../../composables/useOperations'
+import { useSignedInOperations } from '../../../composables/useSignedInOperations'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import { isMe, isSameId } from '../../../data/community/person'
@@ -25,7 +25,7 @@ const changeCount = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdde
 /** Loads a question and its answers. Lets the user like them, and choose the best answer to their own question. */
 export function useDiscussion(id: string, getReadOnlyReason: () => string) {
   const askUser = useAskUser()
-  const operations = useOperations(getReadOnlyReason)
+  const operations = useSignedInOperations(getReadOnlyReason)
   const question = useRecord<QuestionRecord>(() => getQuestion(id), {
     cache: createResponseCacheByKey('community_questions', () => id),
   })
@@ -67,7 +67,7 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
     const isAccepted = await askUser({
       title: '采纳答案',
       content: '确定要采纳此答案为最佳答案吗？',
-      operation: () => acceptAnswer(id, answer.id),
+      onConfirm: () => acceptAnswer(id, answer.id),
       failed: '采纳失败，请重试',
       refused: '采纳失败',
     })

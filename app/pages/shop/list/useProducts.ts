@@ -112,7 +112,7 @@ export function useProducts(
 
   const list = usePagedList<SpuRecord>((page) => listProducts(page, { ...query(), ...filters.value.sort.order }), {
     pageSize: 20,
-    dependsOn: () => [query(), filters.value.sort.order],
+    reloadWhenChanged: () => [query(), filters.value.sort.order],
     failed: '加载失败，请重试',
   })
   const visibleProducts = computed(() =>

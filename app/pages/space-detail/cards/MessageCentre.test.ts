@@ -5,8 +5,8 @@ import { storage } from '../../../shell/storage'
 import { stubBackend, type RecordedRequest } from '../../../testing/backend'
 import { mountComponent, tapButton } from '../../../testing/mount'
 import type { DeviceLink } from '../device-link/device-link'
-import { device } from '../device-link/testing'
-import { provideCardHost } from './host'
+import { createDeviceRecord } from '../device-link/testing'
+import { provideCardContext } from './card-context'
 import MessageCentre from './MessageCentre.vue'
 import { usePageNotices, type PageNotices } from './usePageNotices'
 
@@ -17,8 +17,8 @@ const getPageIds = () => ({ petId: '5', spaceId: '7' })
 function openMessageCentre() {
   let notices!: PageNotices
   const page = defineComponent(() => {
-    const link = { devices: { value: [device('a')] } } as unknown as DeviceLink
-    provideCardHost({ link, place: getPageIds, trackOperation: () => {} })
+    const link = { devices: { value: [createDeviceRecord('a')] } } as unknown as DeviceLink
+    provideCardContext({ link, getPageIds, trackOperation: () => {} })
     notices = usePageNotices(getPageIds)
     notices.openMessageLog()
     return () => h(MessageCentre, { notices })

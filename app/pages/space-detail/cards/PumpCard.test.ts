@@ -5,19 +5,22 @@ import { openCard } from '../device-link/testing'
 afterEach(() => void vi.unstubAllGlobals())
 
 test('switches the pump, changes its gear and shows the error if the device rejects a gear', async () => {
-  const { answers, host, shows, trackOperation, writes } = await openCard('pump', { pump_on: false, pump_gear: 1 })
+  const { replies, host, waitForToast, trackOperation, getWrites } = await openCard('pump', {
+    pump_on: false,
+    pump_gear: 1,
+  })
   await tapButton('水泵控制')
-  await shows('水泵已开启')
+  await waitForToast('水泵已开启')
   await tapButton('3级')
-  await shows('已切换至3级')
-  expect(writes()).toEqual([
+  await waitForToast('已切换至3级')
+  expect(getWrites()).toEqual([
     ['a', 'pump_on', true],
     ['a', 'pump_gear', 3],
   ])
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('oxygen_pump', 'switch', { status: 'on' })
 
-  answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
+  replies['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
   await tapButton('1级')
-  await shows('设备忙')
+  await waitForToast('设备忙')
   expect(host.querySelector('[aria-pressed=true]')!.textContent).toBe('3级')
 })

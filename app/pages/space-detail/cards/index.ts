@@ -1,7 +1,7 @@
 import { h, type AsyncComponentLoader, type Component } from 'vue'
 import { EMPTY_THING_MODEL, type ThingModel } from '../../../data/devices/thing-model'
 import { defineLazyComponent } from '../../../shell/on-demand'
-import type { CardNeeds } from '../device-link/card-devices'
+import type { CardRequirements } from '../device-link/card-devices'
 import { canRunContinuously, getUserFunctions, getUserSwitches } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
 import { GEAR_PARTS, type GearPart } from './gears'
@@ -15,7 +15,7 @@ import { THRESHOLD_IDS } from './thresholds/thresholds'
  * if the space has a device that `fits`. Its component gets that device from `useCardDevice()`, renders a `CardFrame`
  * and contains its own dialogs.
  */
-export interface SpaceCard extends CardNeeds {
+export interface SpaceCard extends CardRequirements {
   component: Component
   /**
    * True for a card that appears a second after the others, so that the page opens faster. Use

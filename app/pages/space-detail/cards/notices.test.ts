@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { storage } from '../../../shell/storage'
 import { mountComponent, unmountAll } from '../../../testing/mount'
-import type { DeviceNotice } from '../device-link/frames'
+import type { DeviceNotice } from '../device-link/device-events'
 import NoticeStack from './NoticeStack.vue'
 import { usePageNotices, type PageNotices } from './usePageNotices'
 

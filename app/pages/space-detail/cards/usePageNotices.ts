@@ -3,8 +3,8 @@ import { log } from '../../../shell/log'
 import { usePage } from '../../../shell/page'
 import { storage } from '../../../shell/storage'
 import { playSound } from '../../../shell/system'
-import type { Place } from '../device-link/choices'
-import { isSameAlarm, type DeviceNotice } from '../device-link/frames'
+import type { PageIds } from '../device-link/device-choices'
+import { isSameAlarm, type DeviceNotice } from '../device-link/device-events'
 
 /** A notice from a device, as it is stored on the phone. */
 interface PopupMessage extends DeviceNotice {
@@ -20,7 +20,7 @@ interface PopupMessage extends DeviceNotice {
 /** A popup disappears after it has been on top of the stack for this time. */
 const POPUP_DURATION_MS = 6000
 /** Older notices don't pop up. Users can still read them in the notice centre. In milliseconds. */
-export const NEWS = 24 * 3_600_000
+export const MAX_POPUP_AGE_MS = 24 * 3_600_000
 /** Limits the stored messages, because years of alarms would fill the phone's storage. */
 const MAX_STORED_MESSAGES = 200
 
@@ -30,7 +30,7 @@ const isEmergency = ({ type }: PopupMessage) => type === 'emergency'
  * Returns the notices from the devices of a space, such as alarms. Each new notice pops up once, with a sound. All of
  * them are stored on the phone for the message centre.
  */
-export function usePageNotices(getPageIds: () => Place) {
+export function usePageNotices(getPageIds: () => PageIds) {
   const page = usePage()
   /** All notices, the newest first. */
   const messageQueue = shallowRef<readonly PopupMessage[]>([])
@@ -40,7 +40,9 @@ export function usePageNotices(getPageIds: () => Place) {
    */
   const activePopups = computed(() => {
     if (page?.isShown === false) return []
-    const waiting = messageQueue.value.filter(({ dismissed, timestamp }) => !dismissed && Date.now() - timestamp < NEWS)
+    const waiting = messageQueue.value.filter(
+      ({ dismissed, timestamp }) => !dismissed && Date.now() - timestamp < MAX_POPUP_AGE_MS,
+    )
     return waiting.sort((a, b) => Number(isEmergency(b)) - Number(isEmergency(a)))
   })
   const unreadMessagesCount = computed(() => messageQueue.value.filter(({ read }) => !read).length)

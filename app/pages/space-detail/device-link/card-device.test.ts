@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { delayed, device, openHome } from './testing'
+import { createDelayedReply, createDeviceRecord, createTestSpace } from './testing'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -14,16 +14,16 @@ const SET_A = 'POST /app-api/iot/device/a/property/set'
 const FEED = 'POST /app-api/iot/device/instance/a/function/execute_feeding'
 
 async function open() {
-  const space = openHome([device('a'), device('b')])
+  const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   space.values.a = { heater_on: false }
-  const link = space.openLink()
-  const card = link.deviceFor({ id: 'switch', fits: () => true })
-  await link.takeDevices(space.devices)
+  const link = space.createLink()
+  const card = link.addCard({ id: 'switch', fits: () => true })
+  await link.setDevices(space.devices)
   const setHeater = (isOn: boolean, otherOptions = {}) =>
-    card.operate((device) => device.set('heater_on', isOn), {
-      lock: { name: 'heater_on', release: 2000 },
-      success: '加热棒已开启',
-      failure: (message) => message || '操作失败',
+    card.runOperation((device) => device.setProperty('heater_on', isOn), {
+      lock: { name: 'heater_on', releaseDelay: 2000 },
+      successToast: '加热棒已开启',
+      errorToast: (message) => message || '操作失败',
       ...otherOptions,
     })
   return { space, card, setHeater, takeToasts: () => space.toasts.splice(0) }
@@ -41,31 +41,31 @@ test('shows the first refusal that applies, and sends nothing', async () => {
     }),
   ).toBe(false)
   expect(takeToasts()).toEqual([{ title: '二', type: 'warning', simple: true }])
-  expect(space.writes()).toEqual([])
+  expect(space.getWrites()).toEqual([])
 })
 
 test('shows a new value immediately, and refuses another command until the lock is released', async () => {
   const { space, card, setHeater, takeToasts } = await open()
-  const slowReply = delayed()
-  space.answers[SET_A] = slowReply.answer
+  const slowReply = createDelayedReply()
+  space.replies[SET_A] = slowReply.waitForReply
   const done = setHeater(true)
-  expect(card.value('heater_on')).toBe(true)
+  expect(card.getValue('heater_on')).toBe(true)
   expect(await setHeater(false)).toBe(false)
   expect(takeToasts()).toEqual([SPINNER, { title: '操作进行中...', type: 'info', simple: true }])
   await advanceTime(0)
-  slowReply.reply(0, { code: 0 })
+  slowReply.sendReply(0, { code: 0 })
   expect(await done).toBe(true)
   expect(takeToasts()).toEqual([{ title: '加热棒已开启', type: 'success', centered: true }])
   await advanceTime(1999)
   expect(card.isLocked('heater_on')).toBe(true)
   // The lock only applies to one device.
-  await card.choose('b')
+  await card.selectDevice('b')
   void setHeater(true)
   await advanceTime(1)
-  await card.choose('a')
+  await card.selectDevice('a')
   void setHeater(false)
   await advanceTime(0)
-  expect(space.writes()).toEqual([
+  expect(space.getWrites()).toEqual([
     ['a', 'heater_on', true],
     ['b', 'heater_on', true],
     ['a', 'heater_on', false],
@@ -78,42 +78,42 @@ test.each([
   ['the default message if there is no network', new Error('Failed to fetch'), '操作失败'],
 ])('after a failed command, shows the old value and %s', async (_, answer, message) => {
   const { space, card, setHeater, takeToasts } = await open()
-  space.answers[SET_A] = answer
+  space.replies[SET_A] = answer
   await setHeater(true)
   expect(takeToasts().at(-1)).toEqual({ title: message, type: 'error', simple: true })
-  expect(card.value('heater_on')).toBe(false)
+  expect(card.getValue('heater_on')).toBe(false)
 })
 
 test('treats a command as successful if only its reply was lost and the device reports the new value', async () => {
   const { space, card, setHeater, takeToasts } = await open()
-  space.answers[SET_A] = () => {
+  space.replies[SET_A] = () => {
     space.values.a = { heater_on: true }
     throw new TypeError('Failed to fetch')
   }
   expect(await setHeater(true)).toBe(true)
   expect(takeToasts().at(-1)).toMatchObject({ title: '加热棒已开启' })
-  expect(card.value('heater_on')).toBe(true)
+  expect(card.getValue('heater_on')).toBe(true)
 })
 
 test('calls a function after confirmation, on the device that was selected before, and shows the result', async () => {
   const { space, card, takeToasts } = await open()
   const feed = () =>
-    card.operate((device) => device.call('execute_feeding', { times: 3 }), {
-      ask: { title: '立即喂食', content: '确定要喂食 3 份吗？' },
-      lock: { name: 'execute_feeding', release: 3000, from: 'start' },
-      success: ({ data }) => `喂食成功 ${data!.length} 份`,
-      failure: (message) => message || '喂食失败',
+    card.runOperation((device) => device.callFunction('execute_feeding', { times: 3 }), {
+      question: { title: '立即喂食', content: '确定要喂食 3 份吗？' },
+      lock: { name: 'execute_feeding', releaseDelay: 3000, delayFrom: 'start' },
+      successToast: ({ data }) => `喂食成功 ${data!.length} 份`,
+      errorToast: (message) => message || '喂食失败',
     })
   space.showConfirm.mockResolvedValueOnce(false)
   expect(await feed()).toBe(false)
-  space.answers[FEED] = { code: 0, data: [{}, {}, {}] }
+  space.replies[FEED] = { code: 0, data: [{}, {}, {}] }
   const feeding = feed()
-  void card.choose('b')
+  void card.selectDevice('b')
   expect(await feeding).toBe(true)
-  expect(space.calls.find(({ path }) => path.endsWith('execute_feeding'))).toMatchObject({ body: { times: 3 } })
-  await card.choose('a')
+  expect(space.requests.find(({ path }) => path.endsWith('execute_feeding'))).toMatchObject({ body: { times: 3 } })
+  await card.selectDevice('a')
   await advanceTime(3000)
-  space.answers[FEED] = { code: 1001, msg: '余粮不足' }
+  space.replies[FEED] = { code: 1001, msg: '余粮不足' }
   expect(await feed()).toBe(false)
   expect(
     takeToasts()
@@ -124,14 +124,14 @@ test('calls a function after confirmation, on the device that was selected befor
 
 test('keeps the lock until a slow device has replied', async () => {
   const { space, card } = await open()
-  const slowReply = delayed()
-  space.answers[FEED] = slowReply.answer
-  const feeding = card.operate((device) => device.call('execute_feeding', { times: 1 }), {
-    lock: { name: 'execute_feeding', release: 3000, from: 'start' },
+  const slowReply = createDelayedReply()
+  space.replies[FEED] = slowReply.waitForReply
+  const feeding = card.runOperation((device) => device.callFunction('execute_feeding', { times: 1 }), {
+    lock: { name: 'execute_feeding', releaseDelay: 3000, delayFrom: 'start' },
   })
   await advanceTime(5000)
   expect(card.isLocked('execute_feeding')).toBe(true)
-  slowReply.reply(0, { code: 0, data: [] })
+  slowReply.sendReply(0, { code: 0, data: [] })
   await feeding
   await advanceTime(1)
   expect(card.isLocked('execute_feeding')).toBe(false)
@@ -139,25 +139,25 @@ test('keeps the lock until a slow device has replied', async () => {
 
 test('writes a value after the reply to the previous one, or after three seconds, and skips outdated values', async () => {
   const { space, card } = await open()
-  const slowReply = delayed()
-  space.answers[SET_A] = slowReply.answer
-  const written = () => space.writes().map(([, , value]) => value)
-  const outcomes = Promise.allSettled([1, 2, 3].map((value) => card.set('light_color', value)))
+  const slowReply = createDelayedReply()
+  space.replies[SET_A] = slowReply.waitForReply
+  const written = () => space.getWrites().map(([, , value]) => value)
+  const outcomes = Promise.allSettled([1, 2, 3].map((value) => card.setProperty('light_color', value)))
   await advanceTime(0)
   expect(written()).toEqual([1])
-  slowReply.reply(0, { code: 1001, msg: '设备忙' })
+  slowReply.sendReply(0, { code: 1001, msg: '设备忙' })
   await advanceTime(0)
   expect(written()).toEqual([1, 3])
-  const last = card.set('light_color', 4)
+  const last = card.setProperty('light_color', 4)
   await advanceTime(2999)
   expect(written()).toEqual([1, 3])
   await advanceTime(1)
   expect(written()).toEqual([1, 3, 4])
-  slowReply.reply(2, { code: 0 })
-  slowReply.reply(1, { code: 0 })
+  slowReply.sendReply(2, { code: 0 })
+  slowReply.sendReply(1, { code: 0 })
   await last
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled'])
-  expect(card.value('light_color')).toBe('#000004')
+  expect(card.getValue('light_color')).toBe('#000004')
 })
 
 test.each<[first: [string, unknown], next: [string, unknown], undone: Record<string, unknown>]>([
@@ -165,35 +165,35 @@ test.each<[first: [string, unknown], next: [string, unknown], undone: Record<str
   [['favorite_color_index', 2], ['light_color', 5], { favorite_color_index: 2, light_color: 0xff8a5c }],
 ])('when %o arrives later than the newer %o, writes the newer value again', async (first, next, undone) => {
   const { space, card } = await open()
-  const slowReply = delayed()
-  const arrive = space.answers[SET_A]
-  space.answers[SET_A] = slowReply.answer
-  void card.set(...first)
+  const slowReply = createDelayedReply()
+  const arrive = space.replies[SET_A]
+  space.replies[SET_A] = slowReply.waitForReply
+  void card.setProperty(...first)
   await advanceTime(0)
-  space.answers[SET_A] = arrive
-  const last = card.set(...next)
+  space.replies[SET_A] = arrive
+  const last = card.setProperty(...next)
   await advanceTime(3000)
   await last
   space.values.a = undone
-  slowReply.reply(0, { code: 0 })
+  slowReply.sendReply(0, { code: 0 })
   await advanceTime(100)
-  expect(space.writes()).toEqual([first, next, next].map((order) => ['a', ...order]))
+  expect(space.getWrites()).toEqual([first, next, next].map((order) => ['a', ...order]))
   expect(space.values.a).toMatchObject({ [next[0]]: next[1] })
 })
 
 test('does not write a refused value again when an earlier one arrives late', async () => {
   const { space, card } = await open()
-  const slowReply = delayed()
-  space.answers[SET_A] = slowReply.answer
-  void card.set('heater_on', true)
-  const last = card.set('heater_on', false).catch(() => 'refused')
+  const slowReply = createDelayedReply()
+  space.replies[SET_A] = slowReply.waitForReply
+  void card.setProperty('heater_on', true)
+  const last = card.setProperty('heater_on', false).catch(() => 'refused')
   await advanceTime(3000)
-  slowReply.reply(1, { code: 1001, msg: '设备忙' })
+  slowReply.sendReply(1, { code: 1001, msg: '设备忙' })
   expect(await last).toBe('refused')
   space.values.a = { heater_on: true }
-  slowReply.reply(0, { code: 0 })
+  slowReply.sendReply(0, { code: 0 })
   await advanceTime(100)
-  expect(space.writes()).toHaveLength(2)
+  expect(space.getWrites()).toHaveLength(2)
 })
 
 test.each([
@@ -201,17 +201,17 @@ test.each([
   ['light_on', false, 'light_ctrl_sele_silent', 1],
 ])('waits for the reply to %s, so that the next command applies to the right lamp', async (...orders) => {
   const { space, card } = await open()
-  const slowReply = delayed()
-  space.answers[SET_A] = slowReply.answer
+  const slowReply = createDelayedReply()
+  space.replies[SET_A] = slowReply.waitForReply
   const [first, before, then, after] = orders
-  const outcomes = Promise.allSettled([card.set(first, before), card.set(then, after)])
+  const outcomes = Promise.allSettled([card.setProperty(first, before), card.setProperty(then, after)])
   await advanceTime(5000)
-  expect(space.writes()).toEqual([['a', first, before]])
-  slowReply.reply(0, { code: 1001, msg: '设备忙' })
+  expect(space.getWrites()).toEqual([['a', first, before]])
+  slowReply.sendReply(0, { code: 1001, msg: '设备忙' })
   await advanceTime(0)
   // If the selection of a lamp fails, the next light command is not sent, because it would change another lamp.
   const isSent = first === 'light_on'
-  expect(space.writes()).toHaveLength(isSent ? 2 : 1)
-  if (isSent) slowReply.reply(1, { code: 0 })
+  expect(space.getWrites()).toHaveLength(isSent ? 2 : 1)
+  if (isSent) slowReply.sendReply(1, { code: 0 })
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', isSent ? 'fulfilled' : 'rejected'])
 })

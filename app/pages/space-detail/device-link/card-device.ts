@@ -8,7 +8,7 @@ import {
 } from '../../../data/devices/device'
 import type { ThingModel } from '../../../data/devices/thing-model'
 import { isOutcomeUnknown } from '../../../services/reply'
-import type { CommandSender } from './device-orders'
+import type { CommandSender } from './command-sender'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
@@ -24,8 +24,8 @@ interface DeviceCommands {
    * Writes a property, in the device's own format. The new value is shown immediately, and the old one again if the
    * device refuses. `sideEffects` contains other properties that the device changes at the same time.
    */
-  set(property: string, value: unknown, sideEffects?: Values): Promise<WriteReply>
-  call(functionId: string, inputs?: Values): Promise<CallReply>
+  setProperty(property: string, value: unknown, sideEffects?: Values): Promise<WriteReply>
+  callFunction(functionId: string, inputs?: Values): Promise<CallReply>
 }
 
 /** A reason why an operation isn't possible. If `isRefused` is true, no command is sent and the user sees the text. */
@@ -35,25 +35,25 @@ interface OperationOptions<Reply> {
   /** Reasons against the operation. The user sees the first one that applies. */
   refusals?: Refusal[]
   /** A question that the user must confirm first. */
-  ask?: Question
+  question?: Question
   /**
    * Prevents another operation with the same name until the device has replied and a delay has passed. The delay is in
    * milliseconds and starts with the reply or with the operation.
    */
-  lock?: { name: string; release: number; from?: 'reply' | 'start' }
+  lock?: { name: string; releaseDelay: number; delayFrom?: 'reply' | 'start' }
   /** Shows no loading toast. */
-  quiet?: boolean
+  isQuiet?: boolean
   /**
    * Toast after success. A function can return undefined to show none, for example if the user has changed the value
    * again in the meantime.
    */
-  success?: string | ToastOptions | ((reply: Reply) => string | ToastOptions | undefined)
+  successToast?: string | ToastOptions | ((reply: Reply) => string | ToastOptions | undefined)
   /** Called instead of showing an error if the reply was lost, because the device may have executed the command. */
-  unknown?: () => void
+  onReplyLost?: () => void
   /**
    * Returns the toast for an error. The message of the error may be empty. Without this function, no toast is shown.
    */
-  failure?: (message: string) => string | ToastOptions
+  errorToast?: (message: string) => string | ToastOptions
 }
 
 /** The device that a card shows and controls. The user can select another one. All values are reactive. */
@@ -65,17 +65,17 @@ export interface CardDevice extends DeviceCommands {
   /** The properties, functions and events of the device's product. */
   readonly model: ThingModel
   /** Whether the device's product has a property. */
-  has(property: string): boolean
+  hasProperty(property: string): boolean
   /**
    * Returns the value of a property that the card shows: the one that the user has just chosen, otherwise the one that
    * the device has reported.
    */
-  value<Name extends PropertyName>(property: Name): PropertyValue<Name>
-  value(property: string): unknown
+  getValue<Name extends PropertyName>(property: Name): PropertyValue<Name>
+  getValue(property: string): unknown
   /** Returns the last value that the device has reported, even if the user has chosen another one since. */
-  told<Name extends PropertyName>(property: Name): PropertyValue<Name>
+  getReportedValue<Name extends PropertyName>(property: Name): PropertyValue<Name>
   /** Shows a value while the user is still choosing it, for example with a slider. Sends nothing. */
-  show(property: string, value: unknown): void
+  previewValue(property: string, value: unknown): void
   /**
    * Requests the device's values now, instead of at the next refresh three seconds later. Resolves to false if that
    * failed.
@@ -86,13 +86,16 @@ export interface CardDevice extends DeviceCommands {
    * Sends a command for the user: checks whether it is possible, asks for confirmation and shows the result. Resolves
    * to true if the device has accepted the command.
    */
-  operate<Reply>(send: (device: DeviceCommands) => Promise<Reply>, options: OperationOptions<Reply>): Promise<boolean>
+  runOperation<Reply>(
+    send: (device: DeviceCommands) => Promise<Reply>,
+    options: OperationOptions<Reply>,
+  ): Promise<boolean>
   /** Whether an operation is running or has just finished, see `lock`. */
   isLocked(name: string): boolean
 
   /** All devices of the space that the card can control. */
-  readonly choices: readonly DeviceRecord[]
-  choose(deviceId: string): Promise<void>
+  readonly availableDevices: readonly DeviceRecord[]
+  selectDevice(deviceId: string): Promise<void>
 }
 
 interface CardDeviceOptions {
@@ -119,15 +122,16 @@ export function createCardDevice({
   /** Converts a reported value into the form that cards use. Returns a default if the device has reported none. */
   function toCardValue(property: string, reportedValue: unknown): unknown {
     if (!isKnownProperty(property)) return reportedValue
-    const { read: parse, defaultValue, initialValue } = PROPERTIES[property]
+    const { parse, defaultValue, initialValue } = PROPERTIES[property]
     if (reportedValue === undefined || reportedValue === null)
       return store.wasRead(getDeviceId()) ? defaultValue : initialValue
     return parse(reportedValue)
   }
 
   const createCommandsFor = (deviceId: string): DeviceCommands => ({
-    set: (property, value, sideEffects) => commandSender.writeDeviceProperty(property, value, deviceId, sideEffects),
-    call: (functionId, inputs = {}) => commandSender.callFunction(functionId, inputs, deviceId),
+    setProperty: (property, value, sideEffects) =>
+      commandSender.writeDeviceProperty(property, value, deviceId, sideEffects),
+    callFunction: (functionId, inputs = {}) => commandSender.callFunction(functionId, inputs, deviceId),
   })
 
   /**
@@ -142,7 +146,7 @@ export function createCardDevice({
     send: (device: DeviceCommands) => Promise<Reply>,
     options: OperationOptions<Reply>,
   ) {
-    const { refusals = [], ask: question, lock, quiet, success, failure, unknown } = options
+    const { refusals = [], question, lock, isQuiet, successToast, errorToast, onReplyLost: onUnknownOutcome } = options
     const deviceId = getDeviceId()
     const refusal = refusals.find(([isRefused]) => isRefused)
     if (refusal) {
@@ -158,23 +162,23 @@ export function createCardDevice({
     }
     const startTime = Date.now()
     if (lockKey) locks.add(lockKey)
-    const endLoading = quiet ? () => {} : showLoadingToast()
+    const endLoading = isQuiet ? () => {} : showLoadingToast()
     try {
       const reply = await send(createCommandsFor(deviceId))
-      const toast = typeof success === 'function' ? success(reply) : success
+      const toast = typeof successToast === 'function' ? successToast(reply) : successToast
       if (toast) showToastWithDefaults(toast, { type: 'success', centered: true })
       else endLoading()
       return true
     } catch (error) {
-      const isUnknown = unknown && isOutcomeUnknown(error)
-      if (failure && !isUnknown)
-        showToastWithDefaults(failure(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
+      const isUnknown = onUnknownOutcome && isOutcomeUnknown(error)
+      if (errorToast && !isUnknown)
+        showToastWithDefaults(errorToast(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
       else endLoading()
-      if (isUnknown) unknown()
+      if (isUnknown) onUnknownOutcome()
       return false
     } finally {
-      const elapsed = lock?.from === 'start' ? Date.now() - startTime : 0
-      if (lockKey) setTimeout(() => locks.delete(lockKey), lock.release - elapsed)
+      const elapsed = lock?.delayFrom === 'start' ? Date.now() - startTime : 0
+      if (lockKey) setTimeout(() => locks.delete(lockKey), lock.releaseDelay - elapsed)
     }
   }
 
@@ -191,18 +195,18 @@ export function createCardDevice({
     get model() {
       return getModel()
     },
-    get choices() {
+    get availableDevices() {
       return getAvailableDevices()
     },
-    choose: selectDevice,
-    has: (property) => getModel().properties.some(({ id }) => id === property),
-    value: (property: string) => toCardValue(property, store.getShownValue(getDeviceId(), property)) as never,
-    told: (property) => toCardValue(property, store.getReportedValue(getDeviceId(), property)) as never,
+    selectDevice,
+    hasProperty: (property) => getModel().properties.some(({ id }) => id === property),
+    getValue: (property: string) => toCardValue(property, store.getShownValue(getDeviceId(), property)) as never,
+    getReportedValue: (property) => toCardValue(property, store.getReportedValue(getDeviceId(), property)) as never,
     refresh: async () => !!getDeviceId() && reader.tryReadDevice(getDeviceId()),
-    show: (property, value) => store.previewValue(getDeviceId(), property, value),
-    set: (...args) => createCommandsFor(getDeviceId()).set(...args),
-    call: (...args) => createCommandsFor(getDeviceId()).call(...args),
-    operate: runOperation,
+    previewValue: (property, value) => store.previewValue(getDeviceId(), property, value),
+    setProperty: (...args) => createCommandsFor(getDeviceId()).setProperty(...args),
+    callFunction: (...args) => createCommandsFor(getDeviceId()).callFunction(...args),
+    runOperation,
     isLocked: (name) => locks.has(`${getDeviceId()} ${name}`),
   }
 }

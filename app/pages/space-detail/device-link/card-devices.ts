@@ -4,13 +4,13 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { getErrorMessage } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { createCardDevice, type CardDevice } from './card-device'
-import { readDeviceChoices, saveDeviceChoices, type Place } from './choices'
-import type { CommandSender } from './device-orders'
+import { readDeviceChoices, saveDeviceChoices, type PageIds } from './device-choices'
+import type { CommandSender } from './command-sender'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 
 /** Tells which devices a card can control. */
-export interface CardNeeds {
+export interface CardRequirements {
   id: string
   /** Whether the card can control devices with this thing model. */
   fits: (model: ThingModel) => boolean
@@ -24,7 +24,7 @@ interface CardDevicesOptions {
   store: DeviceStore
   commandSender: CommandSender
   /** Returns the pet and space of the page. The selected devices are stored for them. */
-  getPageIds: () => Place
+  getPageIds: () => PageIds
 }
 
 /** Decides which device each card on the space page controls. */
@@ -42,7 +42,7 @@ export function createCardDevices({ reader, store, commandSender, getPageIds }: 
   const isDeviceSwitching = ref(false)
 
   /** Registers a card and returns the device that it controls. */
-  function addCard({ id: cardId, fits }: CardNeeds): CardDevice {
+  function addCard({ id: cardId, fits }: CardRequirements): CardDevice {
     const availableDevices = computed(() => devices.value.filter((device) => fits(getModel(device))))
     const currentDevice = computed(() => {
       const findAvailable = (deviceId: string) => availableDevices.value.find(({ id }) => id === deviceId)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DeviceLink } from './device-link'
-import { delayed, device, FakeSocket, createModel, openHome } from './testing'
+import { createDelayedReply, createDeviceRecord, FakeSocket, createModel, createTestSpace } from './testing'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -14,11 +14,11 @@ const REPORT = '/device/tank/a/properties/report'
 const LIGHT_CARD = { id: 'light', fits: () => true }
 
 /** Connects to the devices like the space page does, with a card that can control any device. */
-async function openSpace(space: ReturnType<typeof openHome>) {
-  const link = space.openLink()
-  const card = link.deviceFor(LIGHT_CARD)
+async function openSpace(space: ReturnType<typeof createTestSpace>) {
+  const link = space.createLink()
+  const card = link.addCard(LIGHT_CARD)
   link.resume()
-  await link.takeDevices(space.devices)
+  await link.setDevices(space.devices)
   FakeSocket.newest.open()
   return { link, card }
 }
@@ -28,7 +28,7 @@ const buildTopics = (id: string, type: string, ...rest: string[]) =>
   rest.map((topic) => `${type} /device/tank/${id}/${topic}`)
 
 test('subscribes to all devices of the space, also after a lost connection, and unsubscribes from removed ones', async () => {
-  const space = openHome([device('a'), device('b')])
+  const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   const { link } = await openSpace(space)
   const followed = ['a', 'b'].flatMap((id) => buildTopics(id, 'sub', 'message/event/**', 'online', 'offline'))
   expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
@@ -37,7 +37,7 @@ test('subscribes to all devices of the space, also after a lost connection, and 
   FakeSocket.newest.open()
   expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
 
-  await link.takeDevices([space.devices[1]])
+  await link.setDevices([space.devices[1]])
   expect(getSentTopics(FakeSocket.newest).slice(followed.length)).toEqual(
     buildTopics('a', 'unsub', 'message/event/**', 'properties/**', 'online', 'offline'),
   )
@@ -45,10 +45,10 @@ test('subscribes to all devices of the space, also after a lost connection, and 
 })
 
 test('shows alarms of all devices once, and no harmless events', async () => {
-  const space = openHome([device('a'), device('b')])
+  const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   const { link } = await openSpace(space)
   const say = (id: string, eventId: string, data?: object) =>
-    FakeSocket.newest.say(`/device/tank/${id}/message/event/${eventId}`, { eventId, data })
+    FakeSocket.newest.receive(`/device/tank/${id}/message/event/${eventId}`, { eventId, data })
   say('b', 'water_leak', { temp: 28.5, timestamp: 1 })
   await advanceTime(1000)
   say('b', 'water_leak')
@@ -64,25 +64,25 @@ test('shows alarms of all devices once, and no harmless events', async () => {
 })
 
 test('reads all values and opens a new websocket when the page is shown again, even if the network is slow', async () => {
-  const space = openHome()
+  const space = createTestSpace()
   const { link, card } = await openSpace(space)
   link.suspend()
   space.values.a = { light_on: true }
-  const token = space.answers['GET /app-api/iot/device/getwstoken']
-  space.answers['GET /app-api/iot/device/getwstoken'] = new Error('no network')
+  const token = space.replies['GET /app-api/iot/device/getwstoken']
+  space.replies['GET /app-api/iot/device/getwstoken'] = new Error('no network')
   link.resume()
   await advanceTime(0)
-  expect(card.value('light_on')).toBe(true)
+  expect(card.getValue('light_on')).toBe(true)
   await advanceTime(120_000)
   expect(FakeSocket.openSockets).toHaveLength(0)
-  space.answers['GET /app-api/iot/device/getwstoken'] = token
+  space.replies['GET /app-api/iot/device/getwstoken'] = token
   await advanceTime(30_000)
   expect(FakeSocket.openSockets).toHaveLength(1)
   closeSpace(link)
 })
 
 test('replaces a websocket that no longer reports new values, or that is older than a long pause', async () => {
-  const space = openHome()
+  const space = createTestSpace()
   const { link } = await openSpace(space)
   const live = async (from: number, to: number) => {
     for (let temp = from; temp <= to; temp++) {
@@ -93,7 +93,7 @@ test('replaces a websocket that no longer reports new values, or that is older t
   // This websocket has never reported values, so it isn't replaced.
   await live(1, 9)
   expect(FakeSocket.all).toHaveLength(1)
-  FakeSocket.newest.say(REPORT, { properties: { temp: 10 } })
+  FakeSocket.newest.receive(REPORT, { properties: { temp: 10 } })
   await live(11, 16)
   expect(FakeSocket.all).toHaveLength(2)
   FakeSocket.newest.open()
@@ -105,13 +105,13 @@ test('replaces a websocket that no longer reports new values, or that is older t
 })
 
 test('reads only the devices of cards at a refresh, and requests all states at once', async () => {
-  const space = openHome('abcdefghijkl'.split('').map((id) => device(id)))
+  const space = createTestSpace('abcdefghijkl'.split('').map((id) => createDeviceRecord(id)))
   const { link, card } = await openSpace(space)
-  await card.choose('c')
+  await card.selectDevice('c')
   await advanceTime(0)
-  const before = space.calls.length
+  const before = space.requests.length
   await advanceTime(3000)
-  expect(space.calls.slice(before).map(({ path }) => path)).toEqual([
+  expect(space.requests.slice(before).map(({ path }) => path)).toEqual([
     '/app-api/iot/device/instance/c/properties/latest',
     '/app-api/iot/device/instance/state-detail',
   ])
@@ -119,13 +119,13 @@ test('reads only the devices of cards at a refresh, and requests all states at o
 })
 
 test('blocks the page for at most three seconds when a newly selected device does not reply', async () => {
-  const space = openHome([device('a'), device('b')])
-  space.answers['GET /app-api/iot/device/instance/b/properties/latest'] = () => new Promise(() => {})
-  const link = space.openLink()
-  const card = link.deviceFor(LIGHT_CARD)
-  void link.takeDevices(space.devices)
+  const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
+  space.replies['GET /app-api/iot/device/instance/b/properties/latest'] = () => new Promise(() => {})
+  const link = space.createLink()
+  const card = link.addCard(LIGHT_CARD)
+  void link.setDevices(space.devices)
   await advanceTime(0)
-  void card.choose('b')
+  void card.selectDevice('b')
   expect([link.isDeviceSwitching.value, card.id]).toEqual([true, 'a'])
   await advanceTime(3000)
   expect([link.isDeviceSwitching.value, card.id]).toEqual([false, 'b'])
@@ -133,13 +133,13 @@ test('blocks the page for at most three seconds when a newly selected device doe
 })
 
 test('prefers a state from the websocket to a reply that was requested earlier', async () => {
-  const space = openHome([device('a'), device('b')])
+  const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   const { link } = await openSpace(space)
-  const slowReply = delayed()
-  space.answers['POST /app-api/iot/device/instance/state-detail'] = slowReply.answer
+  const slowReply = createDelayedReply()
+  space.replies['POST /app-api/iot/device/instance/state-detail'] = slowReply.waitForReply
   await advanceTime(3000)
-  FakeSocket.newest.say('/device/tank/a/offline', {})
-  slowReply.reply(0, {
+  FakeSocket.newest.receive('/device/tank/a/offline', {})
+  slowReply.sendReply(0, {
     code: 0,
     data: [
       { id: 'a', state: 'online' },
@@ -152,32 +152,32 @@ test('prefers a state from the websocket to a reply that was requested earlier',
 })
 
 test('gives a card the first suitable online device, until the user selects another or it leaves the space', async () => {
-  const space = openHome([
-    device('feeder', { productId: 'feeder only' }),
-    device('off', { productId: 'lamp', state: 'offline' }),
-    device('one', { productId: 'lamp' }),
-    device('two', { productId: 'lamp' }),
+  const space = createTestSpace([
+    createDeviceRecord('feeder', { productId: 'feeder only' }),
+    createDeviceRecord('off', { productId: 'lamp', state: 'offline' }),
+    createDeviceRecord('one', { productId: 'lamp' }),
+    createDeviceRecord('two', { productId: 'lamp' }),
   ])
   const lamp = { code: 0, data: { metadata: createModel('light_on') } }
-  space.answers['GET /app-api/iot/device/product/lamp'] = lamp
+  space.replies['GET /app-api/iot/device/product/lamp'] = lamp
   const card = { id: 'light', fits: ({ properties }: { properties: unknown[] }) => properties.length > 0 }
   const visit = async () => {
-    const link = space.openLink()
-    const lights = link.deviceFor(card)
-    await link.takeDevices(space.devices)
+    const link = space.createLink()
+    const lights = link.addCard(card)
+    await link.setDevices(space.devices)
     return { link, lights }
   }
   const { link, lights } = await visit()
   const change = async (id: string, changes: object) => {
     space.devices = space.devices.map((one) => (one.id === id ? { ...one, ...changes } : one))
-    await link.takeDevices(space.devices)
+    await link.setDevices(space.devices)
   }
-  expect([lights.name, lights.choices.map(({ id }) => id)]).toEqual(['设备one', ['off', 'one', 'two']])
+  expect([lights.name, lights.availableDevices.map(({ id }) => id)]).toEqual(['设备one', ['off', 'one', 'two']])
   await change('off', { state: 'online' })
   await change('one', { state: 'offline' })
   expect([lights.id, lights.isOnline]).toEqual(['one', false])
 
-  await lights.choose('two')
+  await lights.selectDevice('two')
   expect((await visit()).lights.id).toBe('two')
   // The choice is remembered even if the device was offline during one visit.
   await change('two', { state: 'offline' })
@@ -185,23 +185,23 @@ test('gives a card the first suitable online device, until the user selects anot
   await change('two', { state: 'online' })
   expect((await visit()).lights.id).toBe('two')
 
-  await link.takeDevices(space.devices.filter(({ id }) => id !== 'two'))
+  await link.setDevices(space.devices.filter(({ id }) => id !== 'two'))
   expect(lights.id).toBe('off')
-  await link.takeDevices([space.devices[0]])
-  expect([lights.id, lights.value('light_on')]).toEqual(['', false])
-  await expect(lights.set('light_on', true)).rejects.toThrow('未选中设备')
+  await link.setDevices([space.devices[0]])
+  expect([lights.id, lights.getValue('light_on')]).toEqual(['', false])
+  await expect(lights.setProperty('light_on', true)).rejects.toThrow('未选中设备')
 })
 
 test('shows cached values until the devices reply, unless the values are old', async () => {
-  const space = openHome()
+  const space = createTestSpace()
   space.values.a = { light_brightness: 45 }
   closeSpace((await openSpace(space)).link)
-  space.answers['GET /app-api/iot/device/instance/a/properties/latest'] = () => new Promise(() => {})
+  space.replies['GET /app-api/iot/device/instance/a/properties/latest'] = () => new Promise(() => {})
   const shown = () => {
-    const link = space.openLink()
-    const card = link.deviceFor(LIGHT_CARD)
-    void link.takeDevices(space.devices)
-    return card.value('light_brightness')
+    const link = space.createLink()
+    const card = link.addCard(LIGHT_CARD)
+    void link.setDevices(space.devices)
+    return card.getValue('light_brightness')
   }
   expect(shown()).toBe(45)
   await advanceTime(31 * 60_000)
@@ -209,13 +209,13 @@ test('shows cached values until the devices reply, unless the values are old', a
 })
 
 test('uses one websocket and one timer at a time, and leaves none open after fifty visits', async () => {
-  const space = openHome()
+  const space = createTestSpace()
   for (let visit = 1; visit <= 50; visit++) {
     const { link } = await openSpace(space)
     expect(FakeSocket.openSockets).toHaveLength(1)
-    const before = space.readings('a').length
+    const before = space.getReadRequests('a').length
     await advanceTime(3000)
-    expect(space.readings('a').length - before).toBe(1)
+    expect(space.getReadRequests('a').length - before).toBe(1)
     closeSpace(link)
     expect(FakeSocket.openSockets).toHaveLength(0)
   }

@@ -1,19 +1,19 @@
 import { withoutOfflineToasts } from '../../../composables/useAutoRefresh'
 import type { DeviceRecord } from '../../../data/devices/device'
-import { getSessionNumber } from '../../../services/session'
+import { getCurrentSessionId } from '../../../services/session'
 import { createCardDevices } from './card-devices'
-import type { Place } from './choices'
-import { createReportReceiver } from './device-news'
-import { createCommandSender } from './device-orders'
+import type { PageIds } from './device-choices'
+import { createReportReceiver } from './report-receiver'
+import { createCommandSender } from './command-sender'
 import { createDeviceReader } from './device-reader'
 import { createDeviceStore } from './device-store'
-import type { DeviceNotice } from './frames'
+import type { DeviceNotice } from './device-events'
 
 const REFRESH_INTERVAL_MS = 3000
 
 export interface DeviceLinkOptions {
   /** Returns the pet and space of the page. The devices that the user selects are stored for them. */
-  getPageIds: () => Place
+  getPageIds: () => PageIds
   /** Returns the ids of the devices whose readings are shown next to the space's picture. */
   getReadingDeviceIds: () => readonly string[]
   showMessagePopup: (notice: DeviceNotice) => void
@@ -24,7 +24,7 @@ export interface DeviceLinkOptions {
  * visible, receives their reports over a websocket, and gives each card the device that it controls.
  */
 export function createDeviceLink(options: DeviceLinkOptions) {
-  const sessionNumber = getSessionNumber()
+  const sessionNumber = getCurrentSessionId()
   const store = createDeviceStore()
   const reader = createDeviceReader(store)
   const reportReceiver = createReportReceiver(reader, store, options.showMessagePopup)
@@ -49,13 +49,13 @@ export function createDeviceLink(options: DeviceLinkOptions) {
     isDeviceSwitching,
     findDevice,
     getModel,
-    deviceFor: addCard,
-    cards: devicesByCard,
+    addCard,
+    devicesByCard,
     refresh,
     connectionCount: reportReceiver.connectionCount,
 
     /** Returns the last value that a device has reported for a property, or undefined. Reactive. */
-    latest: store.getReportedValue,
+    getReportedValue: store.getReportedValue,
 
     /** Whether the thing model of a device is still missing, so that its cards can't be shown yet. */
     hasUnknownModels: reader.hasUnknownModels,
@@ -64,7 +64,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
      * Sets the devices of the space. Resolves when their thing models and values are loaded. If the list comes from the
      * cache, cards may still change to another device, because the list may be outdated.
      */
-    async takeDevices(newDevices: readonly DeviceRecord[], areFromCache = false): Promise<void> {
+    async setDevices(newDevices: readonly DeviceRecord[], areFromCache = false): Promise<void> {
       const isFirst = !devices.value.length
       for (const { id } of devices.value) if (!newDevices.some((device) => device.id === id)) store.removeDevice(id)
       const addedDevices = newDevices.filter(({ id }) => !findDevice(id))
@@ -106,7 +106,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
       isPageShown = false
       clearInterval(timer)
       // The page is also hidden when the user signs out. Their data must not be stored after that.
-      if (sessionNumber === getSessionNumber()) store.saveToCache()
+      if (sessionNumber === getCurrentSessionId()) store.saveToCache()
     },
 
     /** Call this when the page is closed. */

@@ -23,7 +23,7 @@ export const LAMP_PROPERTIES = [
 ]
 
 const normalizeValue = (property: string, value: unknown) =>
-  isKnownProperty(property) ? PROPERTIES[property].read(value) : value
+  isKnownProperty(property) ? PROPERTIES[property].parse(value) : value
 /** Whether two reported values mean the same, such as `true` and 1. Devices use several formats. */
 export const isSameValue = (property: string, value: unknown, otherValue: unknown) =>
   JSON.stringify(normalizeValue(property, value)) === JSON.stringify(normalizeValue(property, otherValue))

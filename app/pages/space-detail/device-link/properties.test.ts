@@ -16,7 +16,7 @@ test.each<[PropertyName, unknown, unknown]>([
   ['favorite_color_index', 'none', NaN],
   ['water_proc_running', 1, false],
   ['water_proc_running', 'true', true],
-])('converts %s from %o to %o', (name, value, expected) => expect(PROPERTIES[name].read(value)).toEqual(expected))
+])('converts %s from %o to %o', (name, value, expected) => expect(PROPERTIES[name].parse(value)).toEqual(expected))
 
 const yes = true
 const no = false
@@ -32,5 +32,5 @@ test.each([
   [2, no, yes, no],
 ])('recognises installed modules that report %s', (value, ...isInstalled) => {
   const { gateway_active, back_module_active, wave_module_active } = PROPERTIES
-  expect([gateway_active, back_module_active, wave_module_active].map(({ read }) => read(value))).toEqual(isInstalled)
+  expect([gateway_active, back_module_active, wave_module_active].map(({ parse }) => parse(value))).toEqual(isInstalled)
 })

@@ -30,7 +30,7 @@ const toHexColours = (value: unknown): string[] =>
 
 interface PropertyFormat<Value> {
   /** Converts a reported value. */
-  read: (value: unknown) => Value
+  parse: (value: unknown) => Value
   /** Value for a device that doesn't report this property. */
   defaultValue: Value
   /** Value while the device hasn't reported anything yet. */
@@ -42,7 +42,7 @@ const defineProperty = <Value>(
   defaultValue: Value,
   initialValue = defaultValue,
 ): PropertyFormat<Value> => ({
-  read: parse,
+  parse,
   defaultValue,
   initialValue,
 })
@@ -100,6 +100,6 @@ export const PROPERTIES = {
 }
 
 export type PropertyName = keyof typeof PROPERTIES
-export type PropertyValue<Name extends PropertyName> = ReturnType<(typeof PROPERTIES)[Name]['read']>
+export type PropertyValue<Name extends PropertyName> = ReturnType<(typeof PROPERTIES)[Name]['parse']>
 
 export const isKnownProperty = (name: string): name is PropertyName => Object.hasOwn(PROPERTIES, name)

@@ -7,7 +7,7 @@ import { stubBackend, type RecordedRequest } from '../../../testing/backend'
 import { mountComponent } from '../../../testing/mount'
 import { cards } from '../cards'
 import CardSlot from '../cards/CardSlot.vue'
-import { provideCardHost } from '../cards/host'
+import { provideCardContext } from '../cards/card-context'
 import { createDeviceLink, type DeviceLink } from './device-link'
 
 /** Replaces the browser's websocket in tests. The test opens and closes it, and decides which messages arrive. */
@@ -40,7 +40,7 @@ export class FakeSocket {
     this.sent.push(JSON.parse(text))
   }
   /** Simulates a message from the backend. */
-  say(topic: string, payload: unknown): void {
+  receive(topic: string, payload: unknown): void {
     this.onmessage?.({ data: JSON.stringify({ topic, payload }) })
   }
   close(code = 1000): void {
@@ -55,7 +55,7 @@ export class FakeSocket {
   }
 }
 
-export const device = (id: string, changes: Partial<DeviceRecord> = {}): DeviceRecord => ({
+export const createDeviceRecord = (id: string, changes: Partial<DeviceRecord> = {}): DeviceRecord => ({
   id,
   name: `设备${id}`,
   productId: 'tank',
@@ -76,7 +76,10 @@ let overlayWatchers = effectScope(true)
  * Creates a space with devices and a simulated backend. A test changes `values` to change what the devices report, and
  * `replies` to change how the backend replies.
  */
-export function openHome(devices: DeviceRecord[] = [device('a')], pageIds = { petId: '', spaceId: '7' }) {
+export function createTestSpace(
+  devices: DeviceRecord[] = [createDeviceRecord('a')],
+  pageIds = { petId: '', spaceId: '7' },
+) {
   vi.stubGlobal('WebSocket', FakeSocket)
   FakeSocket.all = []
   const values: Record<string, Record<string, unknown>> = {}
@@ -126,7 +129,7 @@ export function openHome(devices: DeviceRecord[] = [device('a')], pageIds = { pe
         const { question, answer } = openQuestions.pop() ?? {}
         if (!question) return
         const isAgreed = await showConfirm(question)
-        if (isAgreed) await question.operation?.()
+        if (isAgreed) await question.onConfirm?.()
         answer!(isAgreed)
       },
       watchOptions,
@@ -137,16 +140,16 @@ export function openHome(devices: DeviceRecord[] = [device('a')], pageIds = { pe
     getPageIds: () => pageIds,
     devices,
     values,
-    answers: replies,
-    calls: requests,
+    replies,
+    requests,
     toasts,
     showMessagePopup,
     showConfirm,
-    openLink: () => createDeviceLink({ getPageIds: () => pageIds, getReadingDeviceIds: () => [], showMessagePopup }),
+    createLink: () => createDeviceLink({ getPageIds: () => pageIds, getReadingDeviceIds: () => [], showMessagePopup }),
     /** Returns the requests for the values of a device. */
-    readings: (id: string) => requests.filter(({ path }) => path.endsWith(`/${id}/properties/latest`)),
+    getReadRequests: (id: string) => requests.filter(({ path }) => path.endsWith(`/${id}/properties/latest`)),
     /** Returns all property writes so far, as device id, property id and value. */
-    writes: () =>
+    getWrites: () =>
       requests
         .filter(({ path }) => path.endsWith('/property/set'))
         .map(({ path, body }) => {
@@ -166,42 +169,42 @@ export function openHome(devices: DeviceRecord[] = [device('a')], pageIds = { pe
 export async function openCard(
   id: string,
   values: Record<string, unknown>,
-  space = openHome(),
+  space = createTestSpace(),
   model: Partial<ThingModel> = {},
 ) {
   const card = cards.find((spaceCard) => spaceCard.id === id)!
   // Each card gets its own product, because the thing model of a product is loaded only once.
   const productId = `product-${++products}`
   const metadata = { ...createModel(...Object.keys(values)), ...model }
-  space.answers[`GET /app-api/iot/device/product/${productId}`] = { code: 0, data: { metadata } }
+  space.replies[`GET /app-api/iot/device/product/${productId}`] = { code: 0, data: { metadata } }
   for (const record of space.devices) record.productId = productId
   Object.assign(space.values.a, values)
   const trackOperation = vi.fn()
   let link!: DeviceLink
   const page = defineComponent(() => {
-    link = space.openLink()
+    link = space.createLink()
     // Adds the other cards too, because some cards need to know what the device of another card does.
-    const [device] = [card, ...cards.filter((otherCard) => otherCard !== card)].map(link.deviceFor)
-    provideCardHost({ link, place: space.getPageIds, trackOperation })
+    const [device] = [card, ...cards.filter((otherCard) => otherCard !== card)].map(link.addCard)
+    provideCardContext({ link, getPageIds: space.getPageIds, trackOperation })
     return () => h(CardSlot, { card: card.component, device })
   })
   const { host } = mountComponent(page)
-  await link.takeDevices(space.devices)
+  await link.setDevices(space.devices)
   // The code of some cards is loaded on demand.
   await vi.waitFor(() => expect(host.querySelector('.card')).toBeTruthy(), 10_000)
   /** Waits until a toast with this title has been shown. */
   const waitForToast = (title: string) =>
     vi.waitFor(() => expect(space.toasts).toContainEqual(expect.objectContaining({ title })))
-  return { ...space, host, link, shows: waitForToast, trackOperation }
+  return { ...space, host, link, waitForToast, trackOperation }
 }
 let products = 0
 
 /** Creates replies that arrive when the test says so. */
-export function delayed() {
+export function createDelayedReply() {
   const pendingReplies: ((reply: unknown) => void)[] = []
   return {
-    answer: () => new Promise((resolve) => pendingReplies.push(resolve)),
+    waitForReply: () => new Promise((resolve) => pendingReplies.push(resolve)),
     /** Sends the reply to request number `index`, counted from 0. */
-    reply: (index: number, reply: unknown) => pendingReplies[index](reply),
+    sendReply: (index: number, reply: unknown) => pendingReplies[index](reply),
   }
 }

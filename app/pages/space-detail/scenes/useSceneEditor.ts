@@ -1,8 +1,8 @@
 import { onScopeDispose, ref } from 'vue'
 import { useForm } from '../../../composables/useForm'
-import { LEAVE_QUESTION } from '../../../composables/useLeaveQuestion'
+import { LEAVE_QUESTION } from '../../../composables/useLeaveConfirmation'
 import { useAutoRetry } from '../../../composables/useAutoRefresh'
-import { createScene, getScene, removeSceneAction, updateScene, type SceneRecord } from '../../../data/devices/scene'
+import { createScene, getScene, unbindSceneAction, updateScene, type SceneRecord } from '../../../data/devices/scene'
 import { replacePlaceholderDevices, isPlaceholderDevice, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import { oneAtATime } from '../../../services/one-at-a-time'
 import { isGoneError } from '../../../services/reply'
@@ -11,7 +11,7 @@ import { showLoading, showToast, useAskUser } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { DOUBLE_TAP_MS } from '../../../shell/useAccidentalTapBlocker'
 import { loadTasks } from './load-tasks'
-import { requireReplyData, saveTask } from './store-task'
+import { requireReplyData, saveTask } from './save-task'
 import type { SmartScenes } from './useSmartScenes'
 
 /** Shows the message of an error as a toast. Returns false, so that callers can return the result. */
@@ -199,7 +199,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
         content: `确定要删除任务"${name}"吗？`,
         confirmText: '删除',
         theme: 'error',
-        operation: () => removeSceneAction(sceneId, id),
+        onConfirm: () => unbindSceneAction(sceneId, id),
         failed: '删除失败',
       })
       if (!isDeleted) return

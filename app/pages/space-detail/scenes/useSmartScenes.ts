@@ -30,7 +30,7 @@ export function useSmartScenes(host: SceneHost) {
   const requestScenes = async () => (host.getSpaceId() ? listScenes(host.getSpaceId()) : { code: 0, data: [] })
   const list = usePagedList<SceneRecord, SceneTile>(requestScenes, {
     pageSize: 100,
-    dependsOn: host.getSpaceId,
+    reloadWhenChanged: host.getSpaceId,
     cache: createResponseCache(() => `scenes_${host.getSpaceId()}`),
     toItems: (scenes) => Promise.all(scenes.map(addTaskCount)),
   })
@@ -77,7 +77,7 @@ export function useSmartScenes(host: SceneHost) {
       content: `“${name}”开启后才会运行。`,
       confirmText: '开启',
       cancelText: '稍后',
-      operation: () => enableScene(id, true),
+      onConfirm: () => enableScene(id, true),
       failed: '操作失败',
     })
     if (isOn) showSwitchedState(id, true)
@@ -89,7 +89,7 @@ export function useSmartScenes(host: SceneHost) {
       content: '确定要删除这个智能场景吗？',
       confirmText: '删除',
       theme: 'error',
-      operation: () => deleteScene(id),
+      onConfirm: () => deleteScene(id),
       failed: '删除失败',
     })
     if (!isDeleted) return

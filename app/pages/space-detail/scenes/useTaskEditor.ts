@@ -22,7 +22,7 @@ import { toBackendTime } from '../../../data/general/backend-time-zone'
 import { formatHourMinute } from '../../../data/general/time-labels'
 import { showLoading, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
-import { getTaskError } from './missing'
+import { getTaskError } from './task-errors'
 import { useTaskPickers } from './useTaskPickers'
 
 export const MAX_NAME_LENGTH = 30

@@ -23,7 +23,7 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { log } from '../../../shell/log'
 import { showToast } from '../../../shell/overlays'
 import { vibrateShort } from '../../../shell/system'
-import { getChoiceLabel } from './missing'
+import { getChoiceLabel } from './task-errors'
 
 /** A list from which the user selects a row. A row can open another list. */
 export interface Picker {

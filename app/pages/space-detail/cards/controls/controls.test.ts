@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { tapButton, unmountAll } from '../../../../testing/mount'
-import { device, openCard, openHome } from '../../device-link/testing'
+import { createDeviceRecord, openCard, createTestSpace } from '../../device-link/testing'
 
 afterEach(() => {
   unmountAll()
@@ -34,18 +34,20 @@ test('shows switches that are for users, have no card of their own, and whose ha
     createProperty('oxygen_on', '氧气泵'),
     createProperty('usb_power_on', 'USB供电'),
   ]
-  const card = await openCard('switch', { heater_on: '1', usb_power_available: 'TRUE' }, openHome(), { properties })
-  const { answers, host, shows, writes } = card
+  const card = await openCard('switch', { heater_on: '1', usb_power_available: 'TRUE' }, createTestSpace(), {
+    properties,
+  })
+  const { replies, host, waitForToast, getWrites } = card
   const getStates = () => [...host.querySelectorAll<HTMLElement>('[role=switch]')].map(({ ariaChecked }) => ariaChecked)
   expect(getRows(host)).toEqual(['加热棒', 'USB供电'])
   expect(getStates()).toEqual(['true', 'false'])
   await tapButton('加热棒')
   expect(getStates()).toEqual(['false', 'false'])
-  await shows('加热棒已关闭')
-  expect(writes()).toEqual([['a', 'heater_on', false]])
-  answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
+  await waitForToast('加热棒已关闭')
+  expect(getWrites()).toEqual([['a', 'heater_on', false]])
+  replies['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
   await tapButton('USB供电')
-  await shows('设备忙')
+  await waitForToast('设备忙')
   expect(getStates()).toEqual(['false', 'false'])
 })
 
@@ -57,14 +59,14 @@ test('runs a function after a question, but not if it needs parameters', async (
     createFunction('sunrise', { description: '清晨' }),
     createFunction('dim', { inputs: [{}] }),
   ]
-  const { answers, host, showConfirm, shows } = await openCard('function', {}, openHome(), { functions })
+  const { replies, host, showConfirm, waitForToast } = await openCard('function', {}, createTestSpace(), { functions })
   expect(getRows(host)).toEqual(['sunrise', 'dim'])
   await tapButton('dim')
-  await shows('该功能需要参数')
-  answers[buildFunctionPath('sunrise')] = { code: 0, data: [] }
+  await waitForToast('该功能需要参数')
+  replies[buildFunctionPath('sunrise')] = { code: 0, data: [] }
   await tapButton('sunrise清晨')
   expect(showConfirm).toHaveBeenCalledExactlyOnceWith({ title: 'sunrise', content: '清晨' })
-  await shows('执行成功')
+  await waitForToast('执行成功')
 })
 
 test.each<[string, unknown, string]>([
@@ -76,7 +78,8 @@ test.each<[string, unknown, string]>([
   ],
 ])('can stop a continuous run %s on the next visit, for each device separately', async (_, reply, message) => {
   const functions = [createFunction('entering_continuous_operation_state')]
-  const openFunctionCard = () => openCard('function', {}, openHome([device('a'), device('b')]), { functions })
+  const openFunctionCard = () =>
+    openCard('function', {}, createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')]), { functions })
   const typeDuration = async (text: string) => {
     const field = document.querySelector<HTMLInputElement>('.dialog input')!
     field.value = text
@@ -84,25 +87,25 @@ test.each<[string, unknown, string]>([
     await nextTick()
   }
   const firstVisit = await openFunctionCard()
-  firstVisit.answers[buildFunctionPath('entering_continuous_operation_state')] = reply
+  firstVisit.replies[buildFunctionPath('entering_continuous_operation_state')] = reply
   await tapButton('持续运行已停止')
   await typeDuration('-1')
   await tapButton('确定')
   expect(document.querySelector('[role=alert]')!.textContent).toBe('请输入有效时长')
   await typeDuration('1，5')
   await tapButton('确定')
-  await firstVisit.shows(message)
-  expect(firstVisit.calls.find(({ path }) => path.includes('/function/'))!.body).toEqual({ duration: 1.5 })
+  await firstVisit.waitForToast(message)
+  expect(firstVisit.requests.find(({ path }) => path.includes('/function/'))!.body).toEqual({ duration: 1.5 })
   unmountAll()
 
   const nextVisit = await openFunctionCard()
-  nextVisit.answers[buildFunctionPath('exit_continuous_operation_state')] = { code: 0, data: [] }
-  await nextVisit.link.cards.get('function')!.choose('b')
+  nextVisit.replies[buildFunctionPath('exit_continuous_operation_state')] = { code: 0, data: [] }
+  await nextVisit.link.devicesByCard.get('function')!.selectDevice('b')
   await vi.waitFor(() => expect(nextVisit.host.textContent).toContain('已停止'))
-  await nextVisit.link.cards.get('function')!.choose('a')
+  await nextVisit.link.devicesByCard.get('function')!.selectDevice('a')
   await vi.waitFor(() => expect(nextVisit.host.textContent).toContain('运行中 (1.5分钟)'))
   await tapButton('持续运行运行中 (1.5分钟)')
-  await nextVisit.shows('已退出持续运行')
+  await nextVisit.waitForToast('已退出持续运行')
   await vi.waitFor(() => expect(nextVisit.host.textContent).toContain('已停止'))
   await tapButton('持续运行已停止')
   expect(document.querySelector<HTMLInputElement>('.dialog input')!.value).toBe('1.5')
@@ -111,7 +114,7 @@ test.each<[string, unknown, string]>([
 test('shows the end of a continuous run that the device does not report', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval'] })
   localStorage.setItem('continuous_operation', JSON.stringify({ a: { minutes: 1, until: Date.now() + 60_000 } }))
-  const { host } = await openCard('function', {}, openHome(), {
+  const { host } = await openCard('function', {}, createTestSpace(), {
     functions: [createFunction('exit_continuous_operation_state')],
   })
   await vi.waitFor(() => expect(host.textContent).toContain('运行中 (1分钟)'))
@@ -124,7 +127,7 @@ test('shows no duration for a run of another phone, and asks the device after a 
   const minute = 60_000
   localStorage.setItem('continuous_operation', JSON.stringify({ a: { minutes: 60, until: Date.now() + 60 * minute } }))
   const functions = [createFunction('exit_continuous_operation_state')]
-  const card = await openCard('function', { continuous_operation: true }, openHome(), { functions })
+  const card = await openCard('function', { continuous_operation: true }, createTestSpace(), { functions })
   const waitForText = (text: string) => vi.waitFor(() => expect(card.host.textContent).toContain(text))
   await waitForText('运行中 (60分钟)')
   const reportRun = async (continuous_operation: boolean, text: string) => {
@@ -136,10 +139,10 @@ test('shows no duration for a run of another phone, and asks the device after a 
   await reportRun(true, '运行中')
   expect(card.host.textContent).not.toContain('60分钟')
 
-  card.answers[buildFunctionPath('exit_continuous_operation_state')] = () => {
+  card.replies[buildFunctionPath('exit_continuous_operation_state')] = () => {
     card.values.a = { continuous_operation: false }
     throw new TypeError('Failed to fetch')
   }
   await tapButton('持续运行运行中')
-  await card.shows('已退出持续运行')
+  await card.waitForToast('已退出持续运行')
 })

@@ -34,7 +34,7 @@ export function useContinuousRun(device: CardDevice) {
    * the app relies on the run that this phone has stored.
    */
   const isRunning = computed(() =>
-    device.has('continuous_operation') ? device.value('continuous_operation') : isLastRunActive.value,
+    device.hasProperty('continuous_operation') ? device.getValue('continuous_operation') : isLastRunActive.value,
   )
   const status = computed(() => {
     if (!isRunning.value) return '已停止'
@@ -53,40 +53,43 @@ export function useContinuousRun(device: CardDevice) {
   }
   // When a device reports the end of a run, the stored run ends too. Otherwise its duration would be shown for the next
   // run, which another phone may start with another duration.
-  watch([() => device.id, () => device.told('continuous_operation')], ([id, isOn], [previousId, wasOn]) => {
+  watch([() => device.id, () => device.getReportedValue('continuous_operation')], ([id, isOn], [previousId, wasOn]) => {
     if (id === previousId && wasOn && !isOn) saveRunEnd(id)
   })
 
   async function enterContinuousOperation(minutes: number): Promise<void> {
     const { id } = device
     const saveRunStart = () => saveRun(id, { minutes, until: Date.now() + minutes * MINUTE })
-    const isDone = await device.operate((commands) => commands.call(START_CONTINUOUS_RUN, { duration: minutes }), {
-      success: '已进入持续运行',
-      failure: (message) => message || '操作失败',
-      unknown() {
-        // The device may be running. Saving the run lets the user stop it.
-        saveRunStart()
-        showToast({ title: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
+    const isDone = await device.runOperation(
+      (commands) => commands.callFunction(START_CONTINUOUS_RUN, { duration: minutes }),
+      {
+        successToast: '已进入持续运行',
+        errorToast: (message) => message || '操作失败',
+        onReplyLost() {
+          // The device may be running. Saving the run lets the user stop it.
+          saveRunStart()
+          showToast({ title: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
+        },
       },
-    })
+    )
     if (isDone) saveRunStart()
   }
 
   /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
   async function checkAndShowStopResult(deviceId: string): Promise<void> {
     // If the user has selected another device since, its state doesn't say anything about this command.
-    const hasReply = (await device.refresh()) && device.id === deviceId && device.has('continuous_operation')
+    const hasReply = (await device.refresh()) && device.id === deviceId && device.hasProperty('continuous_operation')
     if (hasReply && !isRunning.value) showToast({ title: STOPPED_TEXT, type: 'success', centered: true })
     else showToast({ title: '没有收到设备的回应，可能仍在运行', type: 'warning', simple: true, duration: 4000 })
   }
 
   async function exitContinuousOperation(): Promise<void> {
     const { id } = device
-    const isDone = await device.operate((commands) => commands.call(STOP_CONTINUOUS_RUN), {
-      ask: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
-      success: STOPPED_TEXT,
-      failure: (message) => message || '操作失败',
-      unknown: () => void checkAndShowStopResult(id),
+    const isDone = await device.runOperation((commands) => commands.callFunction(STOP_CONTINUOUS_RUN), {
+      question: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
+      successToast: STOPPED_TEXT,
+      errorToast: (message) => message || '操作失败',
+      onReplyLost: () => void checkAndShowStopResult(id),
     })
     if (isDone) saveRunEnd(id)
   }

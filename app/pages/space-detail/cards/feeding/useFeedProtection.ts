@@ -1,7 +1,7 @@
 import { storage } from '../../../../shell/storage'
 import type { Refusal } from '../../device-link/card-device'
 import { PROPERTIES } from '../../device-link/properties'
-import { useCardContext } from '../host'
+import { useCardContext } from '../card-context'
 
 const MINUTE = 60_000
 const buildStorageKey = (feederId: string) => `feed_protection_${feederId}`
@@ -16,15 +16,15 @@ export function useFeedProtection() {
 
   /** Returns the id of the feeder after whose feeds the pump of a device can't be started, or "" if there is none. */
   function getFeederId(deviceId: string): string {
-    const feeder = link.cards.get('feeding')
-    return feeder?.choices.some(({ id }) => id === deviceId) ? deviceId : (feeder?.id ?? '')
+    const feeder = link.devicesByCard.get('feeding')
+    return feeder?.availableDevices.some(({ id }) => id === deviceId) ? deviceId : (feeder?.id ?? '')
   }
 
   /** Returns for how many whole minutes the pump of a device must stay off. 0 means that it may run. */
   function getFeedProtectionRemainingTime(deviceId: string): number {
     const feederId = getFeederId(deviceId)
     const getReportedValue = (property: 'feeding_guard_minute' | 'feeding_guard_since') =>
-      PROPERTIES[property].read(link.latest(feederId, property))
+      PROPERTIES[property].parse(link.getReportedValue(feederId, property))
     const { lastFeedTime = 0 } = storage.get<{ lastFeedTime?: number } | null>(buildStorageKey(feederId)) ?? {}
     // This phone knows only its own feeds. The feeder also reports those of other phones and of scenes. If a time is in
     // the future because a clock was wrong, `Math.abs` treats it as past, so that the pump isn't blocked for too long.

@@ -3,7 +3,7 @@ import { nextTick } from 'vue'
 import { rgbToNumber } from '../../../../data/general/colours'
 import { storage } from '../../../../shell/storage'
 import { tapButton, unmountAll } from '../../../../testing/mount'
-import { delayed, device, openCard, openHome } from '../../device-link/testing'
+import { createDelayedReply, createDeviceRecord, openCard, createTestSpace } from '../../device-link/testing'
 import { toPanelColor } from './useBackLight'
 import { useLight } from './useLight'
 
@@ -32,7 +32,11 @@ const LIT = {
 }
 
 async function openLightCard(id = 'light', values: Record<string, unknown> = {}) {
-  const card = await openCard(id, { ...LIT, ...values }, openHome([device('a'), device('b')]))
+  const card = await openCard(
+    id,
+    { ...LIT, ...values },
+    createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')]),
+  )
   Object.assign(card.values.b, LIT, { light_brightness: 60 })
   const find = <Type extends HTMLElement>(selector: string) => card.host.querySelector<Type>(selector)!
   return {
@@ -53,11 +57,11 @@ async function openLightCard(id = 'light', values: Record<string, unknown> = {})
 }
 
 test('sends the brightness once when the slider is released, and keeps it on the screen for a while', async () => {
-  const { moveSlider, getBrightness, writes, values, link } = await openLightCard()
+  const { moveSlider, getBrightness, getWrites, values, link } = await openLightCard()
   for (const percent of [40, 55, 70]) await moveSlider(percent, false)
-  expect([getBrightness(), writes()]).toEqual(['亮度：70%', []])
+  expect([getBrightness(), getWrites()]).toEqual(['亮度：70%', []])
   await moveSlider(70)
-  expect(writes()).toEqual([['a', 'light_brightness', 70]])
+  expect(getWrites()).toEqual([['a', 'light_brightness', 70]])
   await advanceTime(1000)
   values.a.light_brightness = 50
   link.refresh()
@@ -65,23 +69,23 @@ test('sends the brightness once when the slider is released, and keeps it on the
   expect(getBrightness()).toBe('亮度：70%')
   await advanceTime(1000)
   expect(getBrightness()).toBe('亮度：50%')
-  expect(writes()).toHaveLength(1)
+  expect(getWrites()).toHaveLength(1)
 })
 
 test('sends the brightness five more times if the device keeps reporting another one', async () => {
-  const { moveSlider, answers, writes } = await openLightCard()
-  answers[SET_A] = { code: 0 }
+  const { moveSlider, replies, getWrites } = await openLightCard()
+  replies[SET_A] = { code: 0 }
   await moveSlider(70)
   await advanceTime(5000)
-  expect(writes()).toHaveLength(6)
+  expect(getWrites()).toHaveLength(6)
 })
 
 test('tries three more times without an error message if the device cannot be reached', async () => {
-  const { moveSlider, getBrightness, answers, writes, toasts } = await openLightCard()
-  answers[SET_A] = REFUSED
+  const { moveSlider, getBrightness, replies, getWrites, toasts } = await openLightCard()
+  replies[SET_A] = REFUSED
   await moveSlider(70)
   await advanceTime(9000)
-  expect(writes()).toHaveLength(4)
+  expect(getWrites()).toHaveLength(4)
   expect([getBrightness(), toasts]).toEqual(['亮度：70%', []])
 })
 
@@ -92,23 +96,23 @@ test.each<[string, (card: Awaited<ReturnType<typeof openLightCard>>) => unknown,
   ['leaving the page', unmountAll, []],
 ])('stops sending an old brightness after %s', async (_, act, laterWrites) => {
   const card = await openLightCard()
-  const successReply = card.answers[SET_A]
-  card.answers[SET_A] = REFUSED
+  const successReply = card.replies[SET_A]
+  card.replies[SET_A] = REFUSED
   await card.moveSlider(70)
   await advanceTime(500)
-  card.answers[SET_A] = successReply
+  card.replies[SET_A] = successReply
   void act(card)
   await advanceTime(5000)
-  expect(card.writes()).toEqual([['a', 'light_brightness', 70], ...laterWrites])
+  expect(card.getWrites()).toEqual([['a', 'light_brightness', 70], ...laterWrites])
 })
 
 test('moves the switch immediately, and moves it back if the device rejects the command', async () => {
-  const { isOn, answers, writes, toasts } = await openLightCard()
+  const { isOn, replies, getWrites, toasts } = await openLightCard()
   await tapButton('灯光控制')
-  expect([isOn(), writes()]).toEqual([false, [['a', 'light_on', false]]])
+  expect([isOn(), getWrites()]).toEqual([false, [['a', 'light_on', false]]])
   await advanceTime(2000)
   expect(toasts.at(-1)).toEqual({ type: 'light', switchState: false })
-  answers[SET_A] = REFUSED
+  replies[SET_A] = REFUSED
   await tapButton('灯光控制')
   expect(isOn()).toBe(true)
   await advanceTime(0)
@@ -116,33 +120,36 @@ test('moves the switch immediately, and moves it back if the device rejects the 
 })
 
 test('shows the state of the selected lamp, and switches each lamp separately', async () => {
-  const { answers, getPressedButtons, getBrightness, isOn, writes } = await openLightCard()
+  const { replies, getPressedButtons, getBrightness, isOn, getWrites } = await openLightCard()
   await tapButton('灯光控制')
-  const slow = delayed()
-  answers[SET_A] = slow.answer
+  const slow = createDelayedReply()
+  replies[SET_A] = slow.waitForReply
   await tapButton('左灯')
   expect(getPressedButtons()).toContain('左灯')
   await advanceTime(0)
-  slow.reply(0, { code: 0, data: [{ light_on: true, light_brightness: 40, favorite_color_index: 1 }] })
+  slow.sendReply(0, { code: 0, data: [{ light_on: true, light_brightness: 40, favorite_color_index: 1 }] })
   await advanceTime(0)
   expect([getBrightness(), isOn(), getPressedButtons()]).toEqual(['亮度：40%', true, ['设备a在线', '左灯', '收藏2']])
   await tapButton('左灯')
   await tapButton('灯光控制')
-  expect(writes().slice(1)).toEqual([
+  expect(getWrites().slice(1)).toEqual([
     ['a', 'light_ctrl_sele_silent', 1],
     ['a', 'light_on', false],
   ])
 })
 
 test('sets a favourite colour, marks it and tracks it, but not if the device rejects it', async () => {
-  const { answers, getPressedButtons, toasts, trackOperation, writes } = await openLightCard()
+  const { replies, getPressedButtons, toasts, trackOperation, getWrites } = await openLightCard()
   await tapButton('收藏2')
   await advanceTime(0)
-  expect([writes(), getPressedButtons()]).toEqual([[['a', 'favorite_color_index', 1]], ['设备a在线', '全部', '收藏2']])
+  expect([getWrites(), getPressedButtons()]).toEqual([
+    [['a', 'favorite_color_index', 1]],
+    ['设备a在线', '全部', '收藏2'],
+  ])
   expect(toasts.at(-1)).toMatchObject({ title: '设置成功', duration: 1000, centered: true })
   expect(trackOperation).toHaveBeenCalledExactlyOnceWith('light', 'preset', { preset_id: 1, preset_name: '收藏2' })
 
-  answers[SET_A] = REFUSED
+  replies[SET_A] = REFUSED
   await tapButton('收藏1')
   await advanceTime(0)
   expect(getPressedButtons()).toContain('收藏2')
@@ -151,49 +158,49 @@ test('sets a favourite colour, marks it and tracks it, but not if the device rej
 })
 
 test('replaces one favourite colour by sending the whole list', async () => {
-  const home = openHome()
+  const home = createTestSpace()
   home.values.a = LIT
-  const link = home.openLink()
-  const lamp = link.deviceFor({ id: 'light', fits: () => true })
-  await link.takeDevices(home.devices)
+  const link = home.createLink()
+  const lamp = link.addCard({ id: 'light', fits: () => true })
+  await link.setDevices(home.devices)
   const { favorites, saveCustomColor } = useLight(lamp, { trackOperation: () => {}, openCustomColor: () => {} })
   await saveCustomColor('#FF0000', 0)
   await saveCustomColor('#00FF00', 1)
-  expect(home.writes().at(-1)).toEqual(['a', 'favorite_color_array', [0xff0000, 0x00ff00]])
+  expect(home.getWrites().at(-1)).toEqual(['a', 'favorite_color_array', [0xff0000, 0x00ff00]])
   expect(home.toasts.at(-1)).toMatchObject({ title: '颜色已保存', centered: true })
-  home.answers[SET_A] = REFUSED
+  home.replies[SET_A] = REFUSED
   await saveCustomColor('#0000FF', 1)
   expect(home.toasts.at(-1)).toMatchObject({ title: '保存失败' })
   expect(favorites.value).toEqual(['#FF0000', '#00FF00'])
 })
 
 test('sends colours from the colour sheet in order, and shows only errors', async () => {
-  const { answers, getPressedButtons, toasts, writes } = await openLightCard('light', { favorite_color_index: 0 })
+  const { replies, getPressedButtons, toasts, getWrites } = await openLightCard('light', { favorite_color_index: 0 })
   await tapButton('自定义颜色')
-  const slow = delayed()
-  answers[SET_A] = slow.answer
+  const slow = createDelayedReply()
+  replies[SET_A] = slow.waitForReply
   for (const color of ['#FF0000', '#FFFF00', '#00FF00']) {
     await tapButton(color)
     await advanceTime(500)
   }
-  slow.reply(0, { code: 0 })
+  slow.sendReply(0, { code: 0 })
   await advanceTime(0)
-  slow.reply(1, { code: 0 })
+  slow.sendReply(1, { code: 0 })
   await advanceTime(0)
-  expect(writes().map(([, , value]) => value)).toEqual([0xff0000, 0x00ff00])
+  expect(getWrites().map(([, , value]) => value)).toEqual([0xff0000, 0x00ff00])
   expect([getPressedButtons(), toasts]).toEqual([['设备a在线', '全部'], []])
   expect(storage.get('pet_recent_colors')).toHaveLength(3)
-  answers[SET_A] = REFUSED
+  replies[SET_A] = REFUSED
   await tapButton('#0000FF')
   await advanceTime(500)
   expect(toasts).toEqual([{ title: '颜色设置失败', type: 'error', simple: true, duration: 1500 }])
 })
 
 test('sets the back light to a favourite colour, and marks it until the device reports another one', async () => {
-  const { getPressedButtons, writes, values, link } = await openLightCard('backLight')
+  const { getPressedButtons, getWrites, values, link } = await openLightCard('backLight')
   await tapButton('收藏1')
   await advanceTime(0)
-  expect([writes(), getPressedButtons()]).toEqual([[['a', 'back_light_color', 0xffed00]], ['设备a在线', '收藏1']])
+  expect([getWrites(), getPressedButtons()]).toEqual([[['a', 'back_light_color', 0xffed00]], ['设备a在线', '收藏1']])
   values.a.back_light_color = 0x123456
   await advanceTime(10_000)
   link.refresh()

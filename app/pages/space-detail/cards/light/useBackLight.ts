@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { hexToRgb, rgbToHex, rgbToNumber, type Rgb } from '../../../../data/general/colours'
 import type { CardDevice } from '../../device-link/card-device'
-import { getOfflineRefusal } from '../host'
+import { getOfflineRefusal } from '../card-context'
 
 /**
  * Converts a colour for the back light. Yellow is made brighter, because the LEDs of the back light show it too dark.
@@ -17,40 +17,40 @@ export function toPanelColor(hex: string): Rgb {
  * colours as the main light.
  */
 export function useBackLight(device: CardDevice) {
-  const favorites = computed(() => device.value('favorite_color_array'))
+  const favorites = computed(() => device.getValue('favorite_color_array'))
 
   function toggleBackLight() {
-    const isOn = !device.value('back_light_on')
-    return device.operate((commands) => commands.set('back_light_on', isOn), {
-      refusals: [getOfflineRefusal(device), [!device.has('back_light_on'), '设备不支持背景板控制']],
-      lock: { name: 'back_light_on', release: 2000 },
-      success: { type: 'light', switchState: isOn },
-      failure: (message) => message || '操作失败',
+    const isOn = !device.getValue('back_light_on')
+    return device.runOperation((commands) => commands.setProperty('back_light_on', isOn), {
+      refusals: [getOfflineRefusal(device), [!device.hasProperty('back_light_on'), '设备不支持背景板控制']],
+      lock: { name: 'back_light_on', releaseDelay: 2000 },
+      successToast: { type: 'light', switchState: isOn },
+      errorToast: (message) => message || '操作失败',
     })
   }
 
   function selectBackLightFavoriteColor(index: number) {
-    return device.operate(
-      (commands) => commands.set('back_light_color', rgbToNumber(toPanelColor(favorites.value[index]))),
+    return device.runOperation(
+      (commands) => commands.setProperty('back_light_color', rgbToNumber(toPanelColor(favorites.value[index]))),
       {
         refusals: [
           [!device.id, '请先选中设备'],
-          [!device.value('back_light_on'), '请先开启背景板'],
+          [!device.getValue('back_light_on'), '请先开启背景板'],
         ],
-        success: { title: '设置成功', duration: 1000 },
-        failure: (message) => message || '设置失败',
+        successToast: { title: '设置成功', duration: 1000 },
+        errorToast: (message) => message || '设置失败',
       },
     )
   }
 
   /** Index of the favourite colour that the panel shows, or null. The device only reports the colour itself. */
   const favoriteIndex = computed(() => {
-    const currentColor = device.value('back_light_color') ?? ''
+    const currentColor = device.getValue('back_light_color') ?? ''
     const index = favorites.value.findIndex((hex) => [hex, rgbToHex(toPanelColor(hex))].includes(currentColor))
     return index < 0 ? null : index
   })
   const color = computed(
-    () => favorites.value[favoriteIndex.value ?? -1] ?? device.value('back_light_color') ?? '#FFFFFF',
+    () => favorites.value[favoriteIndex.value ?? -1] ?? device.getValue('back_light_color') ?? '#FFFFFF',
   )
 
   return { favorites, favoriteIndex, color, toggleBackLight, selectBackLightFavoriteColor }

@@ -27,28 +27,28 @@ export function useBrightness(device: CardDevice) {
     clearTimeout(timer)
   }
   // Stops sending the brightness when the user selects another device or lamp, because each has its own brightness.
-  watch(() => [device.id, device.value('light_ctrl_sele_silent')], stopBrightnessValidation, { flush: 'sync' })
+  watch(() => [device.id, device.getValue('light_ctrl_sele_silent')], stopBrightnessValidation, { flush: 'sync' })
   onScopeDispose(stopBrightnessValidation)
 
-  const handleBrightnessInput = (value: number): void => device.show('light_brightness', value)
+  const handleBrightnessInput = (value: number): void => device.previewValue('light_brightness', value)
 
   async function onBrightnessChange({ detail }: { detail: { value: number } }): Promise<void> {
     const value = Math.round(detail.value)
-    device.show('light_brightness', value)
+    device.previewValue('light_brightness', value)
     stopBrightnessValidation()
     const ownChange = latestChange
     const isLatestChange = () =>
-      ownChange === latestChange && device.value('light_on') && device.has('light_brightness')
+      ownChange === latestChange && device.getValue('light_on') && device.hasProperty('light_brightness')
     let resends = 0
     let retries = 0
     while (isLatestChange()) {
-      const isAccepted = await device.set('light_brightness', value).then(
+      const isAccepted = await device.setProperty('light_brightness', value).then(
         () => true,
         () => false,
       )
       if (isAccepted) {
         await wait(resends ? NEXT_CHECK_MS : FIRST_CHECK_MS)
-        if (device.told('light_brightness') === value || resends++ === MAX_RESENDS) return
+        if (device.getReportedValue('light_brightness') === value || resends++ === MAX_RESENDS) return
       } else {
         if (retries++ === MAX_RETRIES) return
         await wait(RETRY_DELAY_MS)

@@ -1,6 +1,6 @@
 import { useRecentColors } from '../../../../composables/useRecentColors'
 import type { CardDevice } from '../../device-link/card-device'
-import { useCardDialog } from '../host'
+import { useCardDialog } from '../card-context'
 import { showToast } from '../../../../shell/overlays'
 
 /** Value of `favorite_color_index` while the light has a colour that isn't one of the favourites. */
@@ -28,16 +28,16 @@ export function useCustomColor(device: CardDevice, light: keyof typeof LIGHT_PRO
   const showLightSettings = useCardDialog(device)
 
   function openCustomColor(): void {
-    if (device.value(on)) showLightSettings.value = true
+    if (device.getValue(on)) showLightSettings.value = true
     else showToast({ title: offText, type: 'warning', simple: true })
   }
   const closeLightSettings = () => (showLightSettings.value = false)
 
   async function handleColorPickerChange({ hex, rgbw }: { hex: string; rgbw: number }): Promise<void> {
-    const isDone = await device.operate((commands) => commands.set(color, rgbw, sideEffects), {
-      refusals: [[!device.value(on) || !device.isOnline]],
-      quiet: true,
-      failure: () => ({ title: '颜色设置失败', duration: 1500 }),
+    const isDone = await device.runOperation((commands) => commands.setProperty(color, rgbw, sideEffects), {
+      refusals: [[!device.getValue(on) || !device.isOnline]],
+      isQuiet: true,
+      errorToast: () => ({ title: '颜色设置失败', duration: 1500 }),
     })
     if (isDone) addRecentColor(hex)
   }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ThingProperty } from '../../../../data/devices/device'
 import { tapButton, unmountAll } from '../../../../testing/mount'
-import { device, openCard, openHome } from '../../device-link/testing'
+import { createDeviceRecord, openCard, createTestSpace } from '../../device-link/testing'
 import {
   getThresholdChoices,
   getValueLabel,
@@ -96,7 +96,7 @@ const pickValue = async (row: string, key: string) => {
 }
 
 test('sends only changed thresholds, reports rejected ones and can send them again', async () => {
-  const { answers, shows, writes } = await openCard('settings', SENSOR)
+  const { replies, waitForToast, getWrites } = await openCard('settings', SENSOR)
   const openSheet = async () => {
     await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
     await tapButton('阈值设置设置TDS、温度告警阈值')
@@ -104,42 +104,46 @@ test('sends only changed thresholds, reports rejected ones and can send them aga
   }
   await openSheet()
   await tapButton('确定')
-  await shows('没有修改任何值')
+  await waitForToast('没有修改任何值')
   await pickValue('high_tds_threshold500', 'End')
   await tapButton('确定')
-  await shows('1个阈值设置成功')
-  expect(writes()).toEqual([['a', 'high_tds_threshold', 1000]])
+  await waitForToast('1个阈值设置成功')
+  expect(getWrites()).toEqual([['a', 'high_tds_threshold', 1000]])
 
-  answers['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
+  replies['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
   await openSheet()
   await pickValue('low_tds_threshold50', 'End')
   await tapButton('确定')
-  await shows('保存完成: 0成功, 1失败')
-  answers['POST /app-api/iot/device/a/property/set'] = { code: 0 }
+  await waitForToast('保存完成: 0成功, 1失败')
+  replies['POST /app-api/iot/device/a/property/set'] = { code: 0 }
   await tapButton('确定')
-  await vi.waitFor(() => expect(writes()).toHaveLength(3))
+  await vi.waitFor(() => expect(getWrites()).toHaveLength(3))
 })
 
 test('does not open the sheet if the values of the sensor cannot be loaded', async () => {
-  const home = openHome()
-  home.answers['GET /app-api/iot/device/instance/a/properties/latest'] = new Error('no network')
-  const { shows } = await openCard('settings', SENSOR, home)
+  const home = createTestSpace()
+  home.replies['GET /app-api/iot/device/instance/a/properties/latest'] = new Error('no network')
+  const { waitForToast } = await openCard('settings', SENSOR, home)
   await tapButton('阈值设置设置TDS、温度告警阈值')
-  await shows('加载阈值数据失败')
+  await waitForToast('加载阈值数据失败')
   expect(document.querySelector('.sheet')).toBeNull()
 })
 
 test('offers the default thresholds for a device whose thing model has no properties', async () => {
-  await openCard('settings', SENSOR, openHome(), { properties: [] })
+  await openCard('settings', SENSOR, createTestSpace(), { properties: [] })
   await tapButton('阈值设置设置TDS、温度告警阈值')
   await vi.waitFor(() => expect(document.querySelectorAll('.sheet .control')).toHaveLength(8))
 })
 
 test('closes the sheet when its device leaves the space, so that no other device gets the values', async () => {
-  const { link } = await openCard('settings', SENSOR, openHome([device('a'), device('b')]))
+  const { link } = await openCard(
+    'settings',
+    SENSOR,
+    createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')]),
+  )
   await tapButton('阈值设置设置TDS、温度告警阈值')
   await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeTruthy())
   // The device "a" is removed from the space.
-  await link.takeDevices([link.findDevice('b')!])
+  await link.setDevices([link.findDevice('b')!])
   await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
 })

@@ -10,7 +10,7 @@ const UNKNOWN = '–'
 /**
  * Returns how many spaces, pets, devices and so on the user has. The numbers are updated even if the page is hidden.
  */
-export function useCounters(isLoggedIn: Readonly<Ref<boolean>>) {
+export function useUserStatistics(isLoggedIn: Readonly<Ref<boolean>>) {
   const counters = shallowRef(globalDataStore.getData())
   const updateCounters = (newCounters: Counters) => void (counters.value = { ...newCounters })
   onLoad(() => globalDataStore.addListener(updateCounters))

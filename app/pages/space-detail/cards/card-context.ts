@@ -1,13 +1,13 @@
 import { inject, provide, ref, watch, type InjectionKey, type Ref } from 'vue'
 import type { CardDevice, Refusal } from '../device-link/card-device'
-import type { Place } from '../device-link/choices'
+import type { PageIds } from '../device-link/device-choices'
 import type { DeviceLink } from '../device-link/device-link'
 
 /** What the space page provides to its cards and to the components inside them. */
 export interface CardContext {
   link: DeviceLink
   /** Returns the ids of the page's pet and space. */
-  place: () => Place
+  getPageIds: () => PageIds
   /** Records a successful operation in the usage statistics. The page adds the id and type of the space. */
   trackOperation(deviceType: string, operationType: string, details?: Record<string, unknown>): void
 }
@@ -15,7 +15,7 @@ export interface CardContext {
 const CARD_CONTEXT: InjectionKey<CardContext> = Symbol('space page')
 const CARD_DEVICE: InjectionKey<CardDevice> = Symbol('device of a card')
 
-export const provideCardHost = (context: CardContext): void => provide(CARD_CONTEXT, context)
+export const provideCardContext = (context: CardContext): void => provide(CARD_CONTEXT, context)
 export const provideCardDevice = (device: CardDevice): void => provide(CARD_DEVICE, device)
 
 /** Returns what the space page provides to its cards. Works only in components inside that page. */

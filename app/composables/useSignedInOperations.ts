@@ -9,12 +9,12 @@ import { DOUBLE_TAP_MS } from '../shell/useAccidentalTapBlocker'
  * sign-in page, which then returns to this page. An operation can't run twice at once, and the second tap of a double tap
  * is ignored.
  *
- *     const operations = useOperations()
+ *     const operations = useSignedInOperations()
  *     const like = () => operations.run('like', async () => { if (await sendOrShowError(…)) … })
  */
-export function useOperations(
+export function useSignedInOperations(
   /** Returns why no operation is possible at the moment, as a text for the user, or "". */
-  getBlockReason = () => '',
+  getReadOnlyReason = () => '',
 ) {
   const page = usePage()
   const runningNames = reactive(new Set<string>())
@@ -25,7 +25,7 @@ export function useOperations(
 
   /** Returns whether the user can do something here. If not, shows the reason or opens the sign-in page. */
   function ensureAllowed(): boolean {
-    const blockReason = getBlockReason()
+    const blockReason = getReadOnlyReason()
     if (blockReason) showToast({ title: blockReason })
     return !blockReason && requireLogin(page?.fullPath)
   }

@@ -1,7 +1,7 @@
 import { storage } from '../../../shell/storage'
 
 /** The pet and the space that the space page shows. An id is "" while it is unknown. */
-export interface Place {
+export interface PageIds {
   petId: string
   spaceId: string
 }
@@ -13,7 +13,7 @@ export interface Place {
 const CHOICES_KEY = 'component_device_selections'
 
 /** Returns the device ids that the user has selected in a space, by card id. */
-export function readDeviceChoices({ petId, spaceId }: Place): Record<string, string> {
+export function readDeviceChoices({ petId, spaceId }: PageIds): Record<string, string> {
   const saved = storage.get<Record<string, unknown> | null>(CHOICES_KEY)
   // Ids are compared as text, because the stored ones may be numbers.
   if (!saved || String(saved.petId) !== petId || String(saved.spaceId) !== spaceId) return {}
@@ -21,7 +21,7 @@ export function readDeviceChoices({ petId, spaceId }: Place): Record<string, str
   return Object.fromEntries(choices.map(([key, id]) => [key.replace(/DeviceId$/, ''), String(id)]))
 }
 
-export function saveDeviceChoices(pageIds: Place, choices: Record<string, string>): void {
+export function saveDeviceChoices(pageIds: PageIds, choices: Record<string, string>): void {
   const deviceFields = Object.entries(choices).map(([card, id]) => [`${card}DeviceId`, id])
   storage.trySet(CHOICES_KEY, { ...pageIds, ...Object.fromEntries(deviceFields), timestamp: Date.now() })
 }

@@ -24,7 +24,7 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   const showSecondaryModules = ref(false)
 
   watch([() => space.devices, () => space.areDevicesFromCache], ([devices, areFromCache]) => {
-    void link.takeDevices(devices, areFromCache)
+    void link.setDevices(devices, areFromCache)
   })
 
   function handleNetworkStatus({ connected }: { connected: boolean }): void {

@@ -3,7 +3,7 @@ import { isOutcomeUnknown, hasSucceeded } from '../../../services/reply'
 import { createLatestOnlyQueue } from '../../../services/latest-only-queue'
 import type { DeviceReader } from './device-reader'
 import { isSameValue, type DeviceStore } from './device-store'
-import { createLampQueue } from './lamp-turns'
+import { createLampQueue } from './lamp-queue'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 

@@ -43,23 +43,23 @@ export function useFilterPause({ filter, feedProtectionTime }: FilterPauseOption
   /** Turns the filter off for a feed. */
   async function closePumpForFeeding(): Promise<void> {
     const minutes = feedProtectionTime()
-    if (!minutes || !filter.value('filter_on')) return
+    if (!minutes || !filter.getValue('filter_on')) return
     const { id } = filter
-    const previousFilterGear = filter.value('filter_gear')
-    const isStopped = await filter.operate(
+    const previousFilterGear = filter.getValue('filter_gear')
+    const isStopped = await filter.runOperation(
       (commands) => {
         sendRestart = async () => {
           // Somebody else has already turned the filter on.
-          if (filter.id === id && filter.value('filter_on')) return
-          await commands.set('filter_on', true)
-          if (previousFilterGear) await commands.set('filter_gear', previousFilterGear)
+          if (filter.id === id && filter.getValue('filter_on')) return
+          await commands.setProperty('filter_on', true)
+          if (previousFilterGear) await commands.setProperty('filter_gear', previousFilterGear)
         }
-        return commands.set('filter_on', false)
+        return commands.setProperty('filter_on', false)
       },
       {
-        success: { title: `过滤器已关闭${minutes}分钟`, type: 'info', simple: true },
-        unknown: startFilterProtectionTimer,
-        failure(message) {
+        successToast: { title: `过滤器已关闭${minutes}分钟`, type: 'info', simple: true },
+        onReplyLost: startFilterProtectionTimer,
+        errorToast(message) {
           sendRestart = undefined
           return message || '关闭过滤器失败'
         },

@@ -3,7 +3,7 @@ import { createDeviceSocket } from '../../../services/device-socket'
 import { log } from '../../../shell/log'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
-import { createEventParser, findDeviceId, findProperties, type DeviceFrame, type DeviceNotice } from './frames'
+import { createEventParser, findDeviceId, findProperties, type DeviceFrame, type DeviceNotice } from './device-events'
 
 /**
  * Number of refreshes that may find new values which the websocket hasn't reported. With one more, the websocket is

@@ -5,7 +5,7 @@ import type { PagedList } from './usePagedList'
 type Results = Pick<PagedList<{ id: string | number }>, 'isLoading' | 'isKnown' | 'errorMessage' | 'items' | 'refresh'>
 
 /** Lets the user start a new search on a page of search results. A toast says whether there are results. */
-export function useNewSearch(
+export function useResultsPageSearch(
   /** The keyword of the current results. The list must load again when it changes. */
   currentKeyword: Ref<string>,
   getResults: () => Results,

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { DeviceRecord, ThingProperty } from '../../../data/devices/device'
 import { createEmptyTask, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import type { ThingModel } from '../../../data/devices/thing-model'
-import { getTaskError } from './missing'
-import { getTaskDesc, formatRepeatDays } from './task-lines'
+import { getTaskError } from './task-errors'
+import { getTaskDesc, formatRepeatDays } from './task-description'
 
 const createProperty = (id: string, name: string, valueType: ThingProperty['valueType']): ThingProperty => ({
   id,

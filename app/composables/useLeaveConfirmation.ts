@@ -15,7 +15,7 @@ export const LEAVE_QUESTION = {
  * Asks for confirmation before the user leaves a page with unsaved changes. Call `leave` from the page's own back
  * button. `discardDraft` is called when the user leaves.
  */
-export function useLeaveQuestion(
+export function useLeaveConfirmation(
   hasUnsavedChanges: () => boolean,
   discardDraft = () => {},
   question: Question = LEAVE_QUESTION,

@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import { showToast, useAskUser } from '../../shell/overlays'
-import { trackReplyStatus } from './counted'
+import { trackReplyStatus } from './track-reply-status'
 import type { SpaceList } from './useSpaceList'
 
 /**
@@ -23,7 +23,7 @@ export function useSpaceDeletion(
       content: `确定要删除空间"${space.name}"吗？`,
       icon: 'ri:delete-bin-line',
       theme: 'error',
-      operation: () => trackReplyStatus('删除空间', space, deleteRecord(space.id)),
+      onConfirm: () => trackReplyStatus('删除空间', space, deleteRecord(space.id)),
       failed: '删除失败',
     })
     if (!isDeleted) return
