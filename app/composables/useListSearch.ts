@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 
-/** Filters a list by a keyword. The component `ListSearchState` shows the search field. */
+/** Filters a list by a keyword. The component `ListSearch` shows the search field. */
 export function useListSearch() {
   const isOpen = ref(false)
   const keyword = ref('')

@@ -83,7 +83,7 @@ const isEmpty = ({ fieldValue }: PetField) =>
   fieldValue === '' || fieldValue === null || fieldValue === undefined || (fieldValue as string[]).length === 0
 
 /**
- * Whether a field is empty that the user must fill before the pet can be saved. These are the fields with `isInputRequired`.
+ * Whether a field is empty that the user must fill before the pet can be saved. These are the fields with `isRequired`.
  * Returns false for a field that only its `validationRule` requires. The form marks such a field as required, but the
  * pet can be saved without it.
  */
