@@ -13,17 +13,17 @@ beforeEach(() => {
   saveLoginData({ userId: 1, accessToken: 'a', userInfo: { id: 1, nickname: '', avatar: '', mobile: '' } })
 })
 
-function openPage(answers: Record<string, unknown> = {}, query = '?petId=7&categoryId=1') {
+function openPage(replies: Record<string, unknown> = {}, query = '?petId=7&categoryId=1') {
   const list = [
     { id: 3, name: '我的鱼缸', isInvited: false, createTime: new Date(2026, 6, 5).getTime() },
     { id: 4, name: '别人的鱼缸', isInvited: true },
   ]
-  const calls = stubBackend({ [`GET ${SPACE}/page`]: { code: 0, data: { list, total: 2 } }, ...answers })
+  const requests = stubBackend({ [`GET ${SPACE}/page`]: { code: 0, data: { list, total: 2 } }, ...replies })
   mountPage(SpaceSelectPage, `/pages/test/test${query}`)
   return {
     waitForText: (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text)),
     getChanges: () =>
-      calls.filter(({ method }) => method !== 'GET').map(({ path, body }) => [path.split('/').at(-1), body]),
+      requests.filter(({ method }) => method !== 'GET').map(({ path, body }) => [path.split('/').at(-1), body]),
   }
 }
 const createBinding = (spaceId: string) => ({ spaceId, objectId: '7', objectType: 1 })

@@ -31,7 +31,8 @@ export function useSpaceForPet() {
   )
 
   /**
-   * Runs an operation unless another one is running. It isn't finished before the user has read the success message.
+   * Runs an operation, or ignores it while another one is running. An operation includes the time in which the user
+   * reads its success message.
    */
   const { run: runAlone } = oneAtATime((operation: () => Promise<void>) => operation())
 

@@ -51,7 +51,7 @@ const waitForText = (text: string) => vi.waitFor(() => expect(document.body.text
 const tapButton = (name: string) =>
   vi.waitFor(() => {
     const button = [...document.querySelectorAll('button')].find(
-      (one) => (one.ariaLabel ?? one.textContent!.trim()) === name,
+      (button) => (button.ariaLabel ?? button.textContent!.trim()) === name,
     )
     expect(button, name).toBeDefined()
     button!.click()
@@ -101,7 +101,7 @@ test('shows the new space of a pet after the old one was deleted', async () => {
 test('shows that a pet was deleted on another phone, with a button to go back', async () => {
   open('id=3', { [PET]: DELETED_REPLY })
   await waitForText('宠物不存在或已被删除')
-  const buttons = [...document.querySelectorAll('.no-space button')].map((one) => one.textContent)
+  const buttons = [...document.querySelectorAll('.no-space button')].map((button) => button.textContent)
   expect(buttons).toEqual(['返回'])
 })
 
@@ -142,8 +142,8 @@ test.each([['a'], [undefined]])(
     await vi.waitFor(() => expect(document.querySelector('dd')?.textContent).toBe('21.5'))
     // The last value of an offline device stays visible.
     devices[0].state = 'offline'
-    FakeSocket.newest.open()
-    FakeSocket.newest.receive('/device/tank/a/offline', {})
+    FakeSocket.newest.acceptConnection()
+    FakeSocket.newest.receiveMessage('/device/tank/a/offline', {})
     await vi.waitFor(() => expect(document.querySelector('.old dd')?.textContent).toBe('21.5'))
   },
 )
@@ -176,7 +176,7 @@ describe('missed alarms', () => {
   }
   async function openSocket() {
     await vi.waitFor(() => expect(FakeSocket.newest?.readyState).toBe(0))
-    FakeSocket.newest.open()
+    FakeSocket.newest.acceptConnection()
   }
   async function openPageWithAlarms(list: unknown, query = '', state: DeviceState = 'online') {
     const page = open(query, {
@@ -192,7 +192,7 @@ describe('missed alarms', () => {
     await openSocket()
     return page
   }
-  const getPopups = () => [...document.querySelectorAll('.notices article')].map((one) => one.textContent!.trim())
+  const getPopups = () => [...document.querySelectorAll('.notices article')].map((popup) => popup.textContent!.trim())
   /** Waits for these popups. The timeout is short, because each popup disappears by itself after six seconds. */
   const waitForPopups = (...texts: string[]) => vi.waitFor(() => expect(getPopups()).toEqual(texts), 3000)
 
@@ -203,7 +203,10 @@ describe('missed alarms', () => {
     await asked(1)
     changeVisibility('onHide')
     // Another page covers this one, but the websocket stays open.
-    FakeSocket.newest.receive('/device/alarming/a/message/event/over_tds', { eventId: 'over_tds', data: { tds: 600 } })
+    FakeSocket.newest.receiveMessage('/device/alarming/a/message/event/over_tds', {
+      eventId: 'over_tds',
+      data: { tds: 600 },
+    })
     replies[NOTICES] = ERROR_REPLY
     changeVisibility('onShow')
     await openSocket()
@@ -251,7 +254,7 @@ describe('missed alarms', () => {
     const { id, changeVisibility } = await openPageWithAlarms(createNoticesReply(['a over_tds', 1]))
     await waitForPopups('警告[设备a] 水质变差 1小时前')
     changeVisibility('onHide')
-    FakeSocket.newest.receive('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak' })
+    FakeSocket.newest.receiveMessage('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak' })
     unmountAll()
     await openPageWithAlarms(createNoticesReply(), `spaceId=${id}`)
     await waitForPopups('紧急告警[设备a] 漏水告警 刚刚')
@@ -260,7 +263,7 @@ describe('missed alarms', () => {
   test('include an offline device until it is online again', async () => {
     await openPageWithAlarms(createNoticesReply(['a device_offline', 1]), '', 'offline')
     await waitForPopups('警告[设备a] 已离线 1小时前')
-    FakeSocket.newest.receive('/device/alarming/a/online', {})
+    FakeSocket.newest.receiveMessage('/device/alarming/a/online', {})
     await waitForPopups()
   })
 })
@@ -286,16 +289,17 @@ test('keeps the last data after an error, and ignores a late reply to an earlier
 
 test('removes only devices that the user may no longer see, not those with a network error', async () => {
   const { replies, id } = open()
-  const listed = () => [...document.querySelectorAll('[aria-label="空间设备列表"] li b')].map((one) => one.textContent)
+  const getListedDevices = () =>
+    [...document.querySelectorAll('[aria-label="空间设备列表"] li b')].map((name) => name.textContent)
   await tapButton('更多')
   await tapButton('空间设备')
-  await vi.waitFor(() => expect(listed()).toEqual(['设备a', '设备b', '绑定设备']))
+  await vi.waitFor(() => expect(getListedDevices()).toEqual(['设备a', '设备b', '绑定设备']))
   replies['GET /app-api/iot/device/instance/a/detail'] = { code: 404, msg: '设备不存在或已解绑' }
   replies['GET /app-api/iot/device/instance/b/detail'] = new TypeError('dead network')
   emit('reloadPetDetail', { spaceId: Number(id) })
   await tapButton('更多')
   await tapButton('空间设备')
-  await vi.waitFor(() => expect(listed()).toEqual(['设备b', '绑定设备']))
+  await vi.waitFor(() => expect(getListedDevices()).toEqual(['设备b', '绑定设备']))
 })
 
 test.each([

@@ -86,6 +86,7 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
     void showMissedAlarms()
   })
   watch(areDevicesReady, () => void (link.connectionCount.value && showMissedAlarms()))
-  // Tries again after an error. Also needed in networks that block websockets.
+  // Tries again after an error. In a network that blocks websockets, only this timer loads the missed alarms, because
+  // there is no connection that could start it.
   useIntervalWhileShown(RETRY_INTERVAL_MS, showMissedAlarms)
 }

@@ -10,7 +10,7 @@ const MAX_PULL = 80
 export function usePetsStrip() {
   const isStripOpen = ref(false)
   /** Distance in px by which the page is pulled down at the moment. */
-  const pulled = ref(0)
+  const pullDistance = ref(0)
   const pageElement = usePageElement()
   /** Vertical position at which the touch started, or null if the page was not at its top. */
   let startY: number | null = null
@@ -22,16 +22,16 @@ export function usePetsStrip() {
   function updatePull({ touches }: TouchEvent): void {
     if (startY === null) return
     const distance = touches[0].clientY - startY
-    pulled.value = Math.min(Math.max(0, distance / 2), MAX_PULL)
+    pullDistance.value = Math.min(Math.max(0, distance / 2), MAX_PULL)
     // A page that fits the screen doesn't scroll, so an upward movement must hide the pets too.
     if (distance < -10) isStripOpen.value = false
   }
 
   function endPull(): void {
-    if (pulled.value >= MIN_PULL) isStripOpen.value = true
-    pulled.value = 0
+    if (pullDistance.value >= MIN_PULL) isStripOpen.value = true
+    pullDistance.value = 0
   }
 
   onPageScroll(() => void (isStripOpen.value = false))
-  return { isStripOpen, pulled, pull: { start: startPull, move: updatePull, end: endPull } }
+  return { isStripOpen, pullDistance, pull: { start: startPull, move: updatePull, end: endPull } }
 }

@@ -76,8 +76,8 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     /** Whether the devices are those of the last visit, because the backend has not replied yet. */
     areDevicesFromCache: contents.isFromCache,
     /**
-     * Number of devices, or null while it is unknown. That includes a cached 0 if the home tab knows about devices that
-     * were added later.
+     * Number of devices, or null while it is unknown. A cached 0 also counts as unknown if the record of the space says
+     * that there are devices, because they were added after the 0 was cached.
      */
     deviceCount: computed(() => {
       const count = currentContents.value?.deviceCount ?? null

@@ -41,7 +41,7 @@ export function useSpaceActions(space: Space) {
     openPage('/pagesE/share/create-share/create-share', { spaceId })
   }
 
-  /** Removes a space that another user has shared with this one. Only the owner can share it again. */
+  /** Ends this user's access to a space that belongs to somebody else. Only the owner can give access again. */
   async function deleteSpace(): Promise<void> {
     const hasLeft = await askUser({
       title: '退出空间',

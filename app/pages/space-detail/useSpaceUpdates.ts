@@ -13,7 +13,7 @@ interface SpaceUpdatesOptions {
 }
 
 /** Milliseconds until the less important cards are loaded, so that the top of the page appears sooner. */
-const moduleLoadDelay = 1000
+const MODULE_LOAD_DELAY_MS = 1000
 
 /**
  * Keeps the space page up to date. Stays connected to the devices while the page is visible, and loads the data again
@@ -46,7 +46,7 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   }
   const stopListening = on('reloadPetDetail', handleReloadRequest)
 
-  const moduleLoadTimer = setTimeout(() => (showSecondaryModules.value = true), moduleLoadDelay)
+  const moduleLoadTimer = setTimeout(() => (showSecondaryModules.value = true), MODULE_LOAD_DELAY_MS)
   onShow(() => {
     isNetworkConnected.value = true
     withoutOfflineToasts(link.resume)

@@ -20,8 +20,8 @@ const TEMPLATES: Record<string, object[]> = {
 
 beforeEach(hideToast)
 
-async function openPage(query = '', answers: Record<string, unknown> = {}) {
-  const calls = stubBackend({
+async function openPage(query = '', replies: Record<string, unknown> = {}) {
+  const requests = stubBackend({
     'GET /app-api/pet/catatory/page': ({ query }: { query: { type: string } }) => ({
       code: 0,
       data: { list: query.type === '1' ? [FISH, SHRIMP, CAT] : [FERN], total: 3 },
@@ -30,19 +30,21 @@ async function openPage(query = '', answers: Record<string, unknown> = {}) {
       code: 0,
       data: TEMPLATES[query.petCategoryId],
     }),
-    ...answers,
+    ...replies,
   })
   const { host } = mountPage(AddSpacePage, `/pages/test/test${query}`)
   const waitForText = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text))
   const selectOption = async (name: string) => {
     await waitForText(name)
-    ;[...host.querySelectorAll<HTMLElement>('[role=radio]')].find((one) => one.textContent!.includes(name))!.click()
+    ;[...host.querySelectorAll<HTMLElement>('[role=radio]')]
+      .find((option) => option.textContent!.includes(name))!
+      .click()
     await vi.waitFor(() => expect(getSelectedText()).toContain(name))
   }
   const getSelectedText = () => host.querySelector('[aria-checked=true]')?.textContent ?? ''
-  async function enterText(place: number, text: string) {
+  async function enterText(fieldIndex: number, text: string) {
     await vi.waitFor(() => expect(host.querySelectorAll('input, textarea')).toHaveLength(2))
-    const field = host.querySelectorAll<HTMLInputElement>('input, textarea')[place]
+    const field = host.querySelectorAll<HTMLInputElement>('input, textarea')[fieldIndex]
     field.value = text
     field.dispatchEvent(new Event('input'))
   }
@@ -53,9 +55,10 @@ async function openPage(query = '', answers: Record<string, unknown> = {}) {
       expect(getHeading()).toBe(title)
     })
   const findMainButton = () => host.querySelector<HTMLButtonElement>('.foot .button:last-child')!
-  const getSentBodies = (method: string) => calls.filter((call) => call.method === method).map(({ body }) => body)
+  const getSentBodies = (method: string) =>
+    requests.filter((request) => request.method === method).map(({ body }) => body)
   return {
-    calls,
+    requests,
     waitForText,
     selectOption,
     getSelectedText,
@@ -84,7 +87,7 @@ test('creates a space in three steps, and drops the selected template when the c
     goToStep,
     findMainButton,
     getSentBodies,
-    calls,
+    requests,
   } = await openPage('', {
     [`POST ${SPACE}/create`]: { code: 0, data: 99 },
   })
@@ -107,7 +110,7 @@ test('creates a space in three steps, and drops the selected template when the c
   await selectOption('多肉')
   await tapButton('动物')
   await waitForText('观赏鱼')
-  expect(calls.filter(({ path }) => path.endsWith('catatory/page'))).toHaveLength(2)
+  expect(requests.filter(({ path }) => path.endsWith('catatory/page'))).toHaveLength(2)
   await tapButton('下一步')
   await tapButton('下一步')
   expect(getHeading()).toBe('完善信息')

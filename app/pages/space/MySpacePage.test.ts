@@ -36,18 +36,18 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-async function openPage(answers: Record<string, unknown>) {
-  const calls = stubBackend(answers)
+async function openPage(replies: Record<string, unknown>) {
+  const requests = stubBackend(replies)
   const { host } = mountPage(MySpacePage)
   await vi.waitFor(() => expect(host.querySelector('.segment')).not.toBeNull())
   const getCardNames = () => [...host.querySelectorAll('article')].map((card) => card.querySelector('h2')?.textContent)
   /** Finds a button by its text or by its label for screen readers. */
   const findButton = (name: string) =>
-    [...host.querySelectorAll('button')].find((one) => (one.ariaLabel ?? one.textContent!.trim()) === name)
+    [...host.querySelectorAll('button')].find((button) => (button.ariaLabel ?? button.textContent!.trim()) === name)
   const tap = async (name: string) => (await vi.waitUntil(() => findButton(name))).click()
   const waitForToast = (title: string) => vi.waitFor(() => expect(overlays.toast?.title).toBe(title))
-  const getRequests = (method: string) => calls.filter((call) => call.method === method)
-  return { host, calls, getCardNames, findButton, tap, waitForToast, getRequests }
+  const getRequests = (method: string) => requests.filter((request) => request.method === method)
+  return { host, requests, getCardNames, findButton, tap, waitForToast, getRequests }
 }
 
 test('filters the spaces by ownership and template', async () => {
@@ -71,7 +71,7 @@ test('filters the spaces by ownership and template', async () => {
 
 test('ignores a late reply for a kind that is no longer selected', async () => {
   let answerPets = (_: unknown) => {}
-  const { getCardNames, tap, calls } = await openPage({
+  const { getCardNames, tap, requests } = await openPage({
     [`GET ${SPACE}/page`]: ({ query }: RecordedRequest) =>
       query.catatoryType === '1'
         ? new Promise((resolve) => (answerPets = resolve))
@@ -84,50 +84,50 @@ test('ignores a late reply for a kind that is no longer selected', async () => {
   answerPets(createPageReply(createSpace(1)))
   await new Promise((done) => setTimeout(done, 50))
   expect(getCardNames()).toEqual(['空间2'])
-  expect(calls.map(({ query }) => query.catatoryType)).toEqual([undefined, '1', '2'])
+  expect(requests.map(({ query }) => query.catatoryType)).toEqual([undefined, '1', '2'])
 })
 
 test('loads the next page only when the user scrolls to it', async () => {
   const many = Array.from({ length: 10 }, (_, i) => createSpace(i + 1))
-  const { getCardNames, tap, calls } = await openPage({
+  const { getCardNames, tap, requests } = await openPage({
     [`GET ${SPACE}/page`]: { code: 0, data: { list: many, total: 25 } },
   })
   await tap('萌宠')
   await vi.waitFor(() => expect(getCardNames()).toHaveLength(10))
   await new Promise((done) => setTimeout(done, 50))
-  expect(calls.map(({ query }) => query.pageNo)).toEqual(['1', '1'])
+  expect(requests.map(({ query }) => query.pageNo)).toEqual(['1', '1'])
 })
 
 test('changes the star immediately, and sends quick taps one after the other', async () => {
-  const answers: ((reply: unknown) => void)[] = []
+  const sendReplies: ((reply: unknown) => void)[] = []
   const { host, waitForToast, getRequests } = await openPage({
     [`GET ${SPACE}/page`]: createPageReply(createSpace(1)),
-    [`POST ${SPACE}/1/favorite`]: () => new Promise((resolve) => answers.push(resolve)),
+    [`POST ${SPACE}/1/favorite`]: () => new Promise((resolve) => sendReplies.push(resolve)),
   })
   const star = host.querySelector<HTMLElement>('article [aria-label="收藏"]')!
   for (const marked of ['true', 'false']) {
     star.click()
     await vi.waitFor(() => expect(star.ariaPressed).toBe(marked))
   }
-  answers[0]({ code: 0 })
-  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  sendReplies[0]({ code: 0 })
+  await vi.waitFor(() => expect(sendReplies).toHaveLength(2))
   expect(getRequests('POST').map(({ query }) => query.isFavorite)).toEqual(['1', '0'])
-  answers[1]({ code: 400, msg: '空间已被删除' })
+  sendReplies[1]({ code: 400, msg: '空间已被删除' })
   await waitForToast('空间已被删除')
   await vi.waitFor(() => expect(star.ariaPressed).toBe('true'))
 })
 
 test('ignores outdated stars and deleted spaces in the reply to an earlier request', async () => {
-  const answers: Record<string, unknown> = {
+  const replies: Record<string, unknown> = {
     [`GET ${SPACE}/page`]: createPageReply(createSpace(1), createSpace(2)),
     [`POST ${SPACE}/1/favorite`]: { code: 0 },
     // Another phone has already deleted the space.
     [`DELETE ${SPACE}/delete`]: { code: 404, msg: '空间不存在或已被删除' },
   }
-  const { host, getCardNames, findButton, tap, waitForToast } = await openPage(answers)
+  const { host, getCardNames, findButton, tap, waitForToast } = await openPage(replies)
   await vi.waitFor(() => expect(getCardNames()).toHaveLength(2))
   let answerLate = (_: unknown) => {}
-  answers[`GET ${SPACE}/page`] = () => new Promise((resolve) => (answerLate = resolve))
+  replies[`GET ${SPACE}/page`] = () => new Promise((resolve) => (answerLate = resolve))
   emit('refreshSpaceList')
   const star = host.querySelector<HTMLElement>('article [aria-label="收藏"]')!
   star.click()
@@ -171,12 +171,12 @@ test('offers to upload a cover again after an error', async () => {
   const picture = await canvas.convertToBlob()
   simulatedPhone.picks = [new File([picture], 'a.png')]
   const url = URL.createObjectURL(picture)
-  let answer = (_: unknown) => {}
+  let sendReply = (_: unknown) => {}
   const { host, findButton, tap, waitForToast, getRequests } = await openPage({
     [`GET ${SPACE}/page`]: createPageReply(createSpace(1)),
     // Another phone has renamed the space in the meantime.
     [`GET ${SPACE}/get`]: { code: 0, data: createSpace(1, { name: '书房' }) },
-    'POST /app-api/infra/file/upload': () => new Promise((resolve) => (answer = resolve)),
+    'POST /app-api/infra/file/upload': () => new Promise((resolve) => (sendReply = resolve)),
     [`PUT ${SPACE}/update`]: { code: 0 },
   })
   const cover = () => host.querySelector('article img')!.getAttribute('src')
@@ -186,12 +186,12 @@ test('offers to upload a cover again after an error', async () => {
   await tap('相册')
   await vi.waitFor(() => expect(cover()).toMatch(/^blob:/))
   await vi.waitFor(() => expect(getRequests('POST')).toHaveLength(1))
-  answer(new TypeError('no network'))
+  sendReply(new TypeError('no network'))
   await waitForToast('更新失败')
   await vi.waitFor(() => expect(cover()).toBe('/static/cat/2.png'))
   await tap('重新上传')
   await vi.waitFor(() => expect(getRequests('POST')).toHaveLength(2))
-  answer({ code: 0, data: url })
+  sendReply({ code: 0, data: url })
   await waitForToast('封面更新成功')
   await vi.waitFor(() => expect(cover()).toBe(url))
   expect(getRequests('PUT')[0].body).toEqual({ id: 1, name: '书房', catatoryId: 7, spaceImag: url })
@@ -222,13 +222,13 @@ test('asks before deleting, keeps the question open after an error, and resets a
 
 test('shows that there is no network, and loads the list when the network is back', async () => {
   simulatedPhone.network = 'none'
-  const { host, getCardNames, tap, waitForToast, calls } = await openPage({
+  const { host, getCardNames, tap, waitForToast, requests } = await openPage({
     [`GET ${SPACE}/page`]: createPageReply(createSpace(1)),
   })
   expect(host.textContent).toContain('您的网络故障了，请检查网络再试')
   await tap('刷新重试')
   await waitForToast('当前网络不可用，请检查网络设置')
-  expect(calls).toEqual([])
+  expect(requests).toEqual([])
   simulatedPhone.network = 'wifi'
   await vi.waitFor(() => expect(getCardNames()).toEqual(['空间1']))
   emit('refreshSpaceList')

@@ -2,8 +2,11 @@ import type { SpaceRecord } from '../../data/spaces/space'
 import { RequestFailure, type ApiResponse } from '../../services/reply'
 import { trackEventAsync } from '../../services/tracker'
 
-/** Waits for the reply to a change of a space, and reports its status as a usage event, also after an error. */
-export async function trackReplyStatus(
+/**
+ * Waits for the reply to a request that changes a space, and adds its status to the usage statistics, also after an
+ * error.
+ */
+export async function trackEventWithReplyStatus(
   eventName: string,
   { id, catatoryId }: SpaceRecord,
   request: Promise<ApiResponse>,

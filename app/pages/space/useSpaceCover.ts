@@ -6,7 +6,7 @@ import { chooseImages } from '../../services/media-choice'
 import { getErrorMessage } from '../../services/reply'
 import { showToast, useAskUser } from '../../shell/overlays'
 import type { MediaSource } from '../../shell/media'
-import { trackReplyStatus } from './track-reply-status'
+import { trackEventWithReplyStatus } from './track-reply-status'
 import type { SpaceList } from './useSpaceList'
 
 /** Lets the owner change the cover picture of a space. */
@@ -35,11 +35,11 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
 
   /** Saves the URL of a picture as the cover of a space. */
   const saveCover = (spaceToChange: SpaceRecord, cover: string) =>
-    trackReplyStatus('修改空间封面', spaceToChange, updateSpaceCover(spaceToChange.id, cover))
+    trackEventWithReplyStatus('修改空间封面', spaceToChange, updateSpaceCover(spaceToChange.id, cover))
 
   /**
    * Uploads the selected picture and saves it as the cover. On a slow network, the user may select another picture in
-   * the meantime. Then only the newer one counts, and this shows no toast.
+   * the meantime. Then only the newer one becomes the cover, and no toast is shown for the older one.
    */
   async function uploadPicture(spaceToChange: SpaceRecord) {
     let isNewest = true

@@ -1,11 +1,12 @@
 import type { Ref } from 'vue'
 import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import { showToast, useAskUser } from '../../shell/overlays'
-import { trackReplyStatus } from './track-reply-status'
+import { trackEventWithReplyStatus } from './track-reply-status'
 import type { SpaceList } from './useSpaceList'
 
 /**
- * Deletes a space after the user has confirmed. If it was the last one of a template, all templates are shown again.
+ * Deletes a space after the user has confirmed. If the list is empty afterwards, its filter by template is removed, so
+ * that other spaces are shown.
  */
 export function useSpaceDeletion(
   { removeSpace }: SpaceList,
@@ -23,7 +24,7 @@ export function useSpaceDeletion(
       content: `确定要删除空间"${space.name}"吗？`,
       icon: 'ri:delete-bin-line',
       theme: 'error',
-      onConfirm: () => trackReplyStatus('删除空间', space, deleteRecord(space.id)),
+      onConfirm: () => trackEventWithReplyStatus('删除空间', space, deleteRecord(space.id)),
       failed: '删除失败',
     })
     if (!isDeleted) return

@@ -11,7 +11,7 @@ const getSwitch = (host: HTMLElement) => host.querySelector<HTMLElement>('[role=
 
 test('switches a fan on, starts it in its lowest gear and tracks both operations', async () => {
   const fan = await openCard('fan', { fan_on: false, fan_gear: 0, gateway_active: true })
-  const { host, waitForToast, trackOperation, getWrites } = fan
+  const { host, waitForToast, trackOperation, getPropertyWrites } = fan
   expect(host.querySelector<HTMLElement>('.gears')!.inert).toBe(true)
   await tapButton('风扇控制')
   await waitForToast('风扇已打开')
@@ -19,7 +19,7 @@ test('switches a fan on, starts it in its lowest gear and tracks both operations
   await waitForToast('请先打开风扇')
   await tapButton('1档')
   await waitForToast('风扇已设置为1档')
-  expect(getWrites()).toEqual([
+  expect(getPropertyWrites()).toEqual([
     ['a', 'fan_on', true],
     ['a', 'fan_gear', 1],
   ])
@@ -33,13 +33,13 @@ test.each([
   ['fan', { fan_on: true, fan_gear: 1, gateway_active: false }, '未接入上盖', 1],
   ['wave', { wave_on: true, wave_gear: 1, wave_module_active: 0 }, '需要购买造浪硬件设备后才能使用此功能', 0],
 ])('disables a %s whose hardware is missing, and says what is missing', async (id, values, tip, writeCount) => {
-  const { host, waitForToast, getWrites } = await openCard(id, values)
+  const { host, waitForToast, getPropertyWrites } = await openCard(id, values)
   expect(host.textContent).toContain(tip)
   expect(host.querySelector<HTMLElement>('.body')!.inert).toBe(true)
   expect(getSwitch(host).ariaChecked).toBe('false')
   getSwitch(host).click()
   await waitForToast(writeCount ? '风扇已关闭' : tip)
-  expect(getWrites()).toHaveLength(writeCount)
+  expect(getPropertyWrites()).toHaveLength(writeCount)
 })
 
 test('returns to the previous gear if the device rejects a new one', async () => {
@@ -52,13 +52,16 @@ test('returns to the previous gear if the device rejects a new one', async () =>
 })
 
 test('shows only the last result after two quick taps on a switch', async () => {
-  const { replies, waitForToast, toasts, getWrites } = await openCard('filter', { filter_on: true, filter_gear: 2 })
+  const { replies, waitForToast, toasts, getPropertyWrites } = await openCard('filter', {
+    filter_on: true,
+    filter_gear: 2,
+  })
   const slow = createDelayedReply()
   replies['POST /app-api/iot/device/a/property/set'] = slow.waitForReply
   await tapButton('过滤控制')
   await tapButton('过滤控制')
   slow.sendReply(0, { code: 0 })
-  await vi.waitFor(() => expect(getWrites()).toHaveLength(2))
+  await vi.waitFor(() => expect(getPropertyWrites()).toHaveLength(2))
   slow.sendReply(1, { code: 0 })
   await waitForToast('过滤已打开')
   expect(toasts).not.toContainEqual(expect.objectContaining({ title: '过滤已关闭' }))

@@ -5,7 +5,7 @@ import { openCard } from '../device-link/testing'
 afterEach(() => void vi.unstubAllGlobals())
 
 test('switches the pump, changes its gear and shows the error if the device rejects a gear', async () => {
-  const { replies, host, waitForToast, trackOperation, getWrites } = await openCard('pump', {
+  const { replies, host, waitForToast, trackOperation, getPropertyWrites } = await openCard('pump', {
     pump_on: false,
     pump_gear: 1,
   })
@@ -13,7 +13,7 @@ test('switches the pump, changes its gear and shows the error if the device reje
   await waitForToast('水泵已开启')
   await tapButton('3级')
   await waitForToast('已切换至3级')
-  expect(getWrites()).toEqual([
+  expect(getPropertyWrites()).toEqual([
     ['a', 'pump_on', true],
     ['a', 'pump_gear', 3],
   ])

@@ -1,7 +1,7 @@
 import { h, type AsyncComponentLoader, type Component } from 'vue'
 import { EMPTY_THING_MODEL, type ThingModel } from '../../../data/devices/thing-model'
 import { defineLazyComponent } from '../../../shell/on-demand'
-import type { CardRequirements } from '../device-link/card-devices'
+import type { CardRequirements } from '../device-link/card-registry'
 import { canRunContinuously, getUserFunctions, getUserSwitches } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
 import { GEAR_PARTS, type GearPart } from './gears'

@@ -81,9 +81,9 @@ test('shows emergencies first, each popup for its full time, and only the latest
   notices.showMessagePopup(createNotice('水温31℃', 'warning', '水温'))
   notices.showMessagePopup(createNotice('水质', 'warning'))
   notices.showMessagePopup(createNotice('水温32℃', 'warning', '水温'))
-  const order = []
-  for (let turn = 0; turn < 4; turn++, vi.advanceTimersByTime(6000)) order.push(getPopupTexts()[0])
-  expect(order).toEqual(['漏水', '水温32℃', '水质', undefined])
+  const topPopups = []
+  for (let turn = 0; turn < 4; turn++, vi.advanceTimersByTime(6000)) topPopups.push(getPopupTexts()[0])
+  expect(topPopups).toEqual(['漏水', '水温32℃', '水质', undefined])
   await nextTick()
   expect(play).toHaveBeenCalledTimes(1)
 })

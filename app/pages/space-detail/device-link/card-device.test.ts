@@ -41,7 +41,7 @@ test('shows the first refusal that applies, and sends nothing', async () => {
     }),
   ).toBe(false)
   expect(takeToasts()).toEqual([{ title: '二', type: 'warning', simple: true }])
-  expect(space.getWrites()).toEqual([])
+  expect(space.getPropertyWrites()).toEqual([])
 })
 
 test('shows a new value immediately, and refuses another command until the lock is released', async () => {
@@ -57,7 +57,7 @@ test('shows a new value immediately, and refuses another command until the lock 
   expect(await done).toBe(true)
   expect(takeToasts()).toEqual([{ title: '加热棒已开启', type: 'success', centered: true }])
   await advanceTime(1999)
-  expect(card.isLocked('heater_on')).toBe(true)
+  expect(card.isOperationLocked('heater_on')).toBe(true)
   // The lock only applies to one device.
   await card.selectDevice('b')
   void setHeater(true)
@@ -65,7 +65,7 @@ test('shows a new value immediately, and refuses another command until the lock 
   await card.selectDevice('a')
   void setHeater(false)
   await advanceTime(0)
-  expect(space.getWrites()).toEqual([
+  expect(space.getPropertyWrites()).toEqual([
     ['a', 'heater_on', true],
     ['b', 'heater_on', true],
     ['a', 'heater_on', false],
@@ -76,9 +76,9 @@ test.each([
   ["the backend's message", { code: 1001, msg: '设备忙' }, '设备忙'],
   ['the default message if the reply has none', { code: 500 }, '操作失败'],
   ['the default message if there is no network', new Error('Failed to fetch'), '操作失败'],
-])('after a failed command, shows the old value and %s', async (_, answer, message) => {
+])('after a failed command, shows the old value and %s', async (_, reply, message) => {
   const { space, card, setHeater, takeToasts } = await open()
-  space.replies[SET_A] = answer
+  space.replies[SET_A] = reply
   await setHeater(true)
   expect(takeToasts().at(-1)).toEqual({ title: message, type: 'error', simple: true })
   expect(card.getValue('heater_on')).toBe(false)
@@ -130,18 +130,18 @@ test('keeps the lock until a slow device has replied', async () => {
     lock: { name: 'execute_feeding', releaseDelay: 3000, delayFrom: 'start' },
   })
   await advanceTime(5000)
-  expect(card.isLocked('execute_feeding')).toBe(true)
+  expect(card.isOperationLocked('execute_feeding')).toBe(true)
   slowReply.sendReply(0, { code: 0, data: [] })
   await feeding
   await advanceTime(1)
-  expect(card.isLocked('execute_feeding')).toBe(false)
+  expect(card.isOperationLocked('execute_feeding')).toBe(false)
 })
 
 test('writes a value after the reply to the previous one, or after three seconds, and skips outdated values', async () => {
   const { space, card } = await open()
   const slowReply = createDelayedReply()
   space.replies[SET_A] = slowReply.waitForReply
-  const written = () => space.getWrites().map(([, , value]) => value)
+  const written = () => space.getPropertyWrites().map(([, , value]) => value)
   const outcomes = Promise.allSettled([1, 2, 3].map((value) => card.setProperty('light_color', value)))
   await advanceTime(0)
   expect(written()).toEqual([1])
@@ -163,7 +163,7 @@ test('writes a value after the reply to the previous one, or after three seconds
 test.each<[first: [string, unknown], next: [string, unknown], undone: Record<string, unknown>]>([
   [['heater_on', true], ['heater_on', false], { heater_on: true }],
   [['favorite_color_index', 2], ['light_color', 5], { favorite_color_index: 2, light_color: 0xff8a5c }],
-])('when %o arrives later than the newer %o, writes the newer value again', async (first, next, undone) => {
+])('when %o arrives later than the newer %o, writes the newer value again', async (first, next, overwrittenValues) => {
   const { space, card } = await open()
   const slowReply = createDelayedReply()
   const arrive = space.replies[SET_A]
@@ -174,10 +174,10 @@ test.each<[first: [string, unknown], next: [string, unknown], undone: Record<str
   const last = card.setProperty(...next)
   await advanceTime(3000)
   await last
-  space.values.a = undone
+  space.values.a = overwrittenValues
   slowReply.sendReply(0, { code: 0 })
   await advanceTime(100)
-  expect(space.getWrites()).toEqual([first, next, next].map((order) => ['a', ...order]))
+  expect(space.getPropertyWrites()).toEqual([first, next, next].map((command) => ['a', ...command]))
   expect(space.values.a).toMatchObject({ [next[0]]: next[1] })
 })
 
@@ -193,25 +193,25 @@ test('does not write a refused value again when an earlier one arrives late', as
   space.values.a = { heater_on: true }
   slowReply.sendReply(0, { code: 0 })
   await advanceTime(100)
-  expect(space.getWrites()).toHaveLength(2)
+  expect(space.getPropertyWrites()).toHaveLength(2)
 })
 
 test.each([
   ['light_ctrl_sele_silent', 1, 'light_on', false],
   ['light_on', false, 'light_ctrl_sele_silent', 1],
-])('waits for the reply to %s, so that the next command applies to the right lamp', async (...orders) => {
+])('waits for the reply to %s, so that the next command applies to the right lamp', async (...commands) => {
   const { space, card } = await open()
   const slowReply = createDelayedReply()
   space.replies[SET_A] = slowReply.waitForReply
-  const [first, before, then, after] = orders
+  const [first, before, then, after] = commands
   const outcomes = Promise.allSettled([card.setProperty(first, before), card.setProperty(then, after)])
   await advanceTime(5000)
-  expect(space.getWrites()).toEqual([['a', first, before]])
+  expect(space.getPropertyWrites()).toEqual([['a', first, before]])
   slowReply.sendReply(0, { code: 1001, msg: '设备忙' })
   await advanceTime(0)
   // If the selection of a lamp fails, the next light command is not sent, because it would change another lamp.
   const isSent = first === 'light_on'
-  expect(space.getWrites()).toHaveLength(isSent ? 2 : 1)
+  expect(space.getPropertyWrites()).toHaveLength(isSent ? 2 : 1)
   if (isSent) slowReply.sendReply(1, { code: 0 })
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', isSent ? 'fulfilled' : 'rejected'])
 })

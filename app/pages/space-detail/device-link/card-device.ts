@@ -37,8 +37,8 @@ interface OperationOptions<Reply> {
   /** A question that the user must confirm first. */
   question?: Question
   /**
-   * Prevents another operation with the same name until the device has replied and a delay has passed. The delay is in
-   * milliseconds and starts with the reply or with the operation.
+   * Prevents another operation with the same name until the device has replied and a delay has passed. `releaseDelay`
+   * is in milliseconds. It starts with the reply, or with the operation if `delayFrom` is "start".
    */
   lock?: { name: string; releaseDelay: number; delayFrom?: 'reply' | 'start' }
   /** Shows no loading toast. */
@@ -87,11 +87,11 @@ export interface CardDevice extends DeviceCommands {
    * to true if the device has accepted the command.
    */
   runOperation<Reply>(
-    send: (device: DeviceCommands) => Promise<Reply>,
+    sendCommands: (commands: DeviceCommands) => Promise<Reply>,
     options: OperationOptions<Reply>,
   ): Promise<boolean>
-  /** Whether an operation is running or has just finished, see `lock`. */
-  isLocked(name: string): boolean
+  /** Whether the `lock` with this name prevents an operation, because another one is running or has just finished. */
+  isOperationLocked(lockName: string): boolean
 
   /** All devices of the space that the card can control. */
   readonly availableDevices: readonly DeviceRecord[]
@@ -143,10 +143,10 @@ export function createCardDevice({
   }
 
   async function runOperation<Reply>(
-    send: (device: DeviceCommands) => Promise<Reply>,
+    sendCommands: (commands: DeviceCommands) => Promise<Reply>,
     options: OperationOptions<Reply>,
   ) {
-    const { refusals = [], question, lock, isQuiet, successToast, errorToast, onReplyLost: onUnknownOutcome } = options
+    const { refusals = [], question, lock, isQuiet, successToast, errorToast, onReplyLost } = options
     const deviceId = getDeviceId()
     const refusal = refusals.find(([isRefused]) => isRefused)
     if (refusal) {
@@ -164,17 +164,17 @@ export function createCardDevice({
     if (lockKey) locks.add(lockKey)
     const endLoading = isQuiet ? () => {} : showLoadingToast()
     try {
-      const reply = await send(createCommandsFor(deviceId))
+      const reply = await sendCommands(createCommandsFor(deviceId))
       const toast = typeof successToast === 'function' ? successToast(reply) : successToast
       if (toast) showToastWithDefaults(toast, { type: 'success', centered: true })
       else endLoading()
       return true
     } catch (error) {
-      const isUnknown = onUnknownOutcome && isOutcomeUnknown(error)
-      if (errorToast && !isUnknown)
+      const isReplyLost = onReplyLost && isOutcomeUnknown(error)
+      if (errorToast && !isReplyLost)
         showToastWithDefaults(errorToast(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
       else endLoading()
-      if (isUnknown) onUnknownOutcome()
+      if (isReplyLost) onReplyLost()
       return false
     } finally {
       const elapsed = lock?.delayFrom === 'start' ? Date.now() - startTime : 0
@@ -207,6 +207,6 @@ export function createCardDevice({
     setProperty: (...args) => createCommandsFor(getDeviceId()).setProperty(...args),
     callFunction: (...args) => createCommandsFor(getDeviceId()).callFunction(...args),
     runOperation,
-    isLocked: (name) => locks.has(`${getDeviceId()} ${name}`),
+    isOperationLocked: (lockName) => locks.has(`${getDeviceId()} ${lockName}`),
   }
 }

@@ -3,7 +3,7 @@ import { isOutcomeUnknown, hasSucceeded } from '../../../services/reply'
 import { createLatestOnlyQueue } from '../../../services/latest-only-queue'
 import type { DeviceReader } from './device-reader'
 import { isSameValue, type DeviceStore } from './device-store'
-import { createLampQueue } from './lamp-queue'
+import { createLampCommandQueue } from './lamp-queue'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 
@@ -27,7 +27,7 @@ const MAX_TRIES = 3
 /** Sends commands to devices: writes properties and calls functions. */
 export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader, store: DeviceStore) {
   const sendLatest = createLatestOnlyQueue<WriteReply>()
-  const sendInLampOrder = createLampQueue()
+  const sendInLampOrder = createLampCommandQueue()
   /** The latest value that the user has chosen, by queue key. */
   const latestWrites = new Map<string, PropertyWrite & { isSent?: boolean }>()
 

@@ -27,14 +27,14 @@ export interface DeviceFrame {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-const getBody = ({ payload, data }: DeviceFrame): Record<string, unknown> => payload ?? data ?? {}
+const getMessageBody = ({ payload, data }: DeviceFrame): Record<string, unknown> => payload ?? data ?? {}
 
 /** Finds the device id in a topic, which begins with `/device/<product>/<device>/`. */
 export const findDeviceId = (topic: string): string | undefined => /^\/device\/[^/]+\/([^/]+)\//.exec(topic)?.[1]
 
 /** Returns the property values in a message, or null if there are none. */
 export function findProperties(frame: DeviceFrame): Record<string, unknown> | null {
-  const body = getBody(frame)
+  const body = getMessageBody(frame)
   const properties = body.properties ?? body
   return isRecord(properties) ? properties : null
 }
@@ -105,7 +105,7 @@ export function createEventParser(getDevice: (deviceId: string) => EventDevice) 
   }
 
   return function parseEvent(frame: DeviceFrame): DeviceNotice | null {
-    const body = getBody(frame)
+    const body = getMessageBody(frame)
     const eventId = String(body.eventId ?? body.event ?? '')
     const deviceId = findDeviceId(String(frame.topic)) ?? 'unknown'
     if (isRepeatedEvent(`${deviceId}_${eventId}`)) return null

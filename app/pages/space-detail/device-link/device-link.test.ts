@@ -19,7 +19,7 @@ async function openSpace(space: ReturnType<typeof createTestSpace>) {
   const card = link.addCard(LIGHT_CARD)
   link.resume()
   await link.setDevices(space.devices)
-  FakeSocket.newest.open()
+  FakeSocket.newest.acceptConnection()
   return { link, card }
 }
 const closeSpace = (link: DeviceLink) => (link.suspend(), link.close())
@@ -34,7 +34,7 @@ test('subscribes to all devices of the space, also after a lost connection, and 
   expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
   FakeSocket.newest.breakConnection()
   await advanceTime(2000)
-  FakeSocket.newest.open()
+  FakeSocket.newest.acceptConnection()
   expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
 
   await link.setDevices([space.devices[1]])
@@ -47,18 +47,18 @@ test('subscribes to all devices of the space, also after a lost connection, and 
 test('shows alarms of all devices once, and no harmless events', async () => {
   const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   const { link } = await openSpace(space)
-  const say = (id: string, eventId: string, data?: object) =>
-    FakeSocket.newest.receive(`/device/tank/${id}/message/event/${eventId}`, { eventId, data })
-  say('b', 'water_leak', { temp: 28.5, timestamp: 1 })
+  const sendEvent = (id: string, eventId: string, data?: object) =>
+    FakeSocket.newest.receiveMessage(`/device/tank/${id}/message/event/${eventId}`, { eventId, data })
+  sendEvent('b', 'water_leak', { temp: 28.5, timestamp: 1 })
   await advanceTime(1000)
-  say('b', 'water_leak')
-  say('a', 'feeding_done')
+  sendEvent('b', 'water_leak')
+  sendEvent('a', 'feeding_done')
   FakeSocket.newest.onmessage?.({ data: 'no JSON' })
   expect(space.showMessagePopup.mock.calls).toMatchObject([
     [{ type: 'emergency', title: '紧急告警', content: '[设备b] 漏水告警 | Temp: 28.5°C' }],
   ])
   await advanceTime(3000)
-  say('b', 'water_leak')
+  sendEvent('b', 'water_leak')
   expect(space.showMessagePopup).toHaveBeenCalledTimes(2)
   closeSpace(link)
 })
@@ -84,19 +84,19 @@ test('reads all values and opens a new websocket when the page is shown again, e
 test('replaces a websocket that no longer reports new values, or that is older than a long pause', async () => {
   const space = createTestSpace()
   const { link } = await openSpace(space)
-  const live = async (from: number, to: number) => {
+  const reportTemperatures = async (from: number, to: number) => {
     for (let temp = from; temp <= to; temp++) {
       space.values.a = { temp }
       await advanceTime(3000)
     }
   }
   // This websocket has never reported values, so it isn't replaced.
-  await live(1, 9)
+  await reportTemperatures(1, 9)
   expect(FakeSocket.all).toHaveLength(1)
-  FakeSocket.newest.receive(REPORT, { properties: { temp: 10 } })
-  await live(11, 16)
+  FakeSocket.newest.receiveMessage(REPORT, { properties: { temp: 10 } })
+  await reportTemperatures(11, 16)
   expect(FakeSocket.all).toHaveLength(2)
-  FakeSocket.newest.open()
+  FakeSocket.newest.acceptConnection()
   vi.setSystemTime(Date.now() + 600_000)
   await advanceTime(3000)
   expect(FakeSocket.all).toHaveLength(3)
@@ -138,7 +138,7 @@ test('prefers a state from the websocket to a reply that was requested earlier',
   const slowReply = createDelayedReply()
   space.replies['POST /app-api/iot/device/instance/state-detail'] = slowReply.waitForReply
   await advanceTime(3000)
-  FakeSocket.newest.receive('/device/tank/a/offline', {})
+  FakeSocket.newest.receiveMessage('/device/tank/a/offline', {})
   slowReply.sendReply(0, {
     code: 0,
     data: [
@@ -161,15 +161,15 @@ test('gives a card the first suitable online device, until the user selects anot
   const lamp = { code: 0, data: { metadata: createModel('light_on') } }
   space.replies['GET /app-api/iot/device/product/lamp'] = lamp
   const card = { id: 'light', fits: ({ properties }: { properties: unknown[] }) => properties.length > 0 }
-  const visit = async () => {
+  const openPage = async () => {
     const link = space.createLink()
     const lights = link.addCard(card)
     await link.setDevices(space.devices)
     return { link, lights }
   }
-  const { link, lights } = await visit()
+  const { link, lights } = await openPage()
   const change = async (id: string, changes: object) => {
-    space.devices = space.devices.map((one) => (one.id === id ? { ...one, ...changes } : one))
+    space.devices = space.devices.map((device) => (device.id === id ? { ...device, ...changes } : device))
     await link.setDevices(space.devices)
   }
   expect([lights.name, lights.availableDevices.map(({ id }) => id)]).toEqual(['设备one', ['off', 'one', 'two']])
@@ -178,12 +178,12 @@ test('gives a card the first suitable online device, until the user selects anot
   expect([lights.id, lights.isOnline]).toEqual(['one', false])
 
   await lights.selectDevice('two')
-  expect((await visit()).lights.id).toBe('two')
+  expect((await openPage()).lights.id).toBe('two')
   // The choice is remembered even if the device was offline during one visit.
   await change('two', { state: 'offline' })
-  expect((await visit()).lights.id).toBe('off')
+  expect((await openPage()).lights.id).toBe('off')
   await change('two', { state: 'online' })
-  expect((await visit()).lights.id).toBe('two')
+  expect((await openPage()).lights.id).toBe('two')
 
   await link.setDevices(space.devices.filter(({ id }) => id !== 'two'))
   expect(lights.id).toBe('off')
@@ -197,15 +197,15 @@ test('shows cached values until the devices reply, unless the values are old', a
   space.values.a = { light_brightness: 45 }
   closeSpace((await openSpace(space)).link)
   space.replies['GET /app-api/iot/device/instance/a/properties/latest'] = () => new Promise(() => {})
-  const shown = () => {
+  const getShownBrightness = () => {
     const link = space.createLink()
     const card = link.addCard(LIGHT_CARD)
     void link.setDevices(space.devices)
     return card.getValue('light_brightness')
   }
-  expect(shown()).toBe(45)
+  expect(getShownBrightness()).toBe(45)
   await advanceTime(31 * 60_000)
-  expect(shown()).toBe(80)
+  expect(getShownBrightness()).toBe(80)
 })
 
 test('uses one websocket and one timer at a time, and leaves none open after fifty visits', async () => {

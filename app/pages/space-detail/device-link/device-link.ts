@@ -1,7 +1,7 @@
 import { withoutOfflineToasts } from '../../../composables/useAutoRefresh'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { getCurrentSessionId } from '../../../services/session'
-import { createCardDevices } from './card-devices'
+import { createCardRegistry } from './card-registry'
 import type { PageIds } from './device-choices'
 import { createReportReceiver } from './report-receiver'
 import { createCommandSender } from './command-sender'
@@ -29,9 +29,9 @@ export function createDeviceLink(options: DeviceLinkOptions) {
   const reader = createDeviceReader(store)
   const reportReceiver = createReportReceiver(reader, store, options.showMessagePopup)
   const commandSender = createCommandSender(reader, store)
-  const cardDevices = createCardDevices({ reader, store, commandSender, getPageIds: options.getPageIds })
+  const cardRegistry = createCardRegistry({ reader, store, commandSender, getPageIds: options.getPageIds })
   const { devices, findDevice, getModel, tryReadDevice } = reader
-  const { devicesByCard, addCard, isDeviceSwitching } = cardDevices
+  const { devicesByCard, addCard, isDeviceSwitching } = cardRegistry
 
   let isPageShown = false
   let timer: ReturnType<typeof setInterval> | undefined
@@ -68,7 +68,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
       const isFirst = !devices.value.length
       for (const { id } of devices.value) if (!newDevices.some((device) => device.id === id)) store.removeDevice(id)
       const addedDevices = newDevices.filter(({ id }) => !findDevice(id))
-      cardDevices.loadSavedChoices()
+      cardRegistry.loadSavedChoices()
       for (const { id } of addedDevices) store.restoreFromCache(id)
       devices.value = newDevices
       reportReceiver.followDevices(newDevices)
@@ -76,7 +76,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
 
       const runningReads = addedDevices.map(({ id }) => tryReadDevice(id))
       await reader.loadModels()
-      if (!areFromCache) cardDevices.keepCurrentDevices()
+      if (!areFromCache) cardRegistry.keepDeviceOfEachCard()
       await Promise.all(runningReads)
     },
 

@@ -25,7 +25,7 @@ export function createDeviceReader(store: DeviceStore) {
 
   /** Requests the values of a device. Rejects with an error message for the user. */
   async function readDevice(deviceId: string): Promise<void> {
-    const saveValues = store.startReading(deviceId)
+    const saveReply = store.createReplySaver(deviceId)
     pendingReads.set(deviceId, Date.now())
     const reply = await getLatestProperties(deviceId)
       .catch((failure: { statusCode?: number; code?: unknown }) => {
@@ -36,7 +36,7 @@ export function createDeviceReader(store: DeviceStore) {
       .finally(() => pendingReads.delete(deviceId))
     if (!hasSucceeded(reply) || !Array.isArray(reply.data)) throw new Error('数据格式错误')
     // The device may have left the space in the meantime.
-    if (findDevice(deviceId) && saveValues(reply.data)) hasChanged = true
+    if (findDevice(deviceId) && saveReply(reply.data)) hasChanged = true
   }
 
   /** Like `readDevice()`, but never rejects. Resolves to false after an error. */
@@ -70,7 +70,7 @@ export function createDeviceReader(store: DeviceStore) {
   const stateTimes = new Map<string, number>()
   let clock = 0
 
-  function setStates(states: ReadonlyMap<string, DeviceState>, time = ++clock): void {
+  function setDeviceStates(states: ReadonlyMap<string, DeviceState>, time = ++clock): void {
     const newerStates = new Map([...states].filter(([id]) => (stateTimes.get(id) ?? 0) <= time))
     for (const id of newerStates.keys()) stateTimes.set(id, time)
     const hasNewState = (device: DeviceRecord) =>
@@ -82,11 +82,11 @@ export function createDeviceReader(store: DeviceStore) {
     )
   }
 
-  async function loadStates(): Promise<void> {
+  async function loadDeviceStates(): Promise<void> {
     const requestTime = ++clock
     const reply = await listDeviceStates(devices.value.map(({ id }) => id)).catch(() => null)
     if (!hasSucceeded(reply) || !Array.isArray(reply.data)) return
-    setStates(new Map(reply.data.flatMap(({ id, state }) => (state ? [[String(id), state]] : []))), requestTime)
+    setDeviceStates(new Map(reply.data.flatMap(({ id, state }) => (state ? [[String(id), state]] : []))), requestTime)
   }
 
   return {
@@ -98,7 +98,7 @@ export function createDeviceReader(store: DeviceStore) {
     tryReadDevice,
     loadModels,
     hasUnknownModels: computed(() => unloadedProductIds.value.length > 0),
-    setStates,
+    setDeviceStates,
 
     /**
      * Requests the values of the given devices, except for those that haven't replied to the last request yet, and the
@@ -110,7 +110,7 @@ export function createDeviceReader(store: DeviceStore) {
         if (findDevice(id) && Date.now() - (pendingReads.get(id) ?? 0) > READ_TIMEOUT_MS) void tryReadDevice(id)
       }
       void loadModels()
-      await loadStates()
+      await loadDeviceStates()
     },
     /** Returns whether replies have contained new values since the last call of this function. */
     hasChangedSinceLastCall(): boolean {

@@ -15,25 +15,25 @@ const getLight = (store: Store) => store.getShownValue('a', 'light_on')
 
 test('shows a chosen value until the device has reported it, then shows what the device reports', () => {
   const store = createStore({ light_on: false, fan_gear: 1 })
-  const orders = [store.addCommand('a', 'light_on', true), store.addCommand('a', 'fan_gear', 3)]
-  const shown = () => [getLight(store), store.getShownValue('a', 'fan_gear')]
-  expect(shown()).toEqual([true, 3])
+  const commands = [store.addCommand('a', 'light_on', true), store.addCommand('a', 'fan_gear', 3)]
+  const getShownValues = () => [getLight(store), store.getShownValue('a', 'fan_gear')]
+  expect(getShownValues()).toEqual([true, 3])
   report(store, { light_on: false, fan_gear: 1 })
-  orders.forEach((order) => order.markAccepted())
+  commands.forEach((command) => command.markAccepted())
   report(store, { light_on: false, fan_gear: 1 })
-  expect(shown()).toEqual([true, 3])
+  expect(getShownValues()).toEqual([true, 3])
   report(store, { light_on: 1, fan_gear: '3' })
   // Another phone changes the values.
   report(store, { light_on: false, fan_gear: 2 })
-  expect(shown()).toEqual([false, 2])
+  expect(getShownValues()).toEqual([false, 2])
 })
 
 test('ignores the reply to a request that was sent before the command', () => {
   const store = createStore({ light_on: false })
-  const answer = store.startReading('a')
+  const saveReply = store.createReplySaver('a')
   report(store, { light_on: true })
   store.addCommand('a', 'light_on', false).markAccepted()
-  answer([{ property: 'light_on', value: false }])
+  saveReply([{ property: 'light_on', value: false }])
   report(store, { light_on: true })
   expect(getLight(store)).toBe(false)
 })
@@ -68,12 +68,12 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
   ['only the second works and answers first', ['off', 'on'], { on: false, off: true }, false],
   ['none works', ['on', 'off'], { on: false, off: false }, false],
   ['none works, the first answers last', ['off', 'on'], { on: false, off: false }, false],
-])('handles two commands without a reply: %s', (_, answers, works, shown) => {
+])('handles two commands without a reply: %s', (_, repliesInOrder, isAccepted, shown) => {
   const store = createStore({ light_on: false })
-  const orders = { on: store.addCommand('a', 'light_on', true), off: store.addCommand('a', 'light_on', false) }
-  for (const one of answers) {
-    if (works[one]) orders[one].markAccepted()
-    else orders[one].markRefused()
+  const commands = { on: store.addCommand('a', 'light_on', true), off: store.addCommand('a', 'light_on', false) }
+  for (const command of repliesInOrder) {
+    if (isAccepted[command]) commands[command].markAccepted()
+    else commands[command].markRefused()
   }
   expect(getLight(store)).toBe(shown)
   vi.advanceTimersByTime(10_000)
@@ -82,16 +82,16 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
 
 test('remembers that a device has confirmed a command before the reply arrived', () => {
   const store = createStore({ light_on: false })
-  const order = store.addCommand('a', 'light_on', true)
-  expect(order.isConfirmed()).toBe(false)
+  const command = store.addCommand('a', 'light_on', true)
+  expect(command.isConfirmed()).toBe(false)
   report(store, { light_on: true })
   report(store, { light_on: true })
-  expect(order.isConfirmed()).toBe(true)
+  expect(command.isConfirmed()).toBe(true)
 })
 
 test('uses the reply to the latest request, and prefers values that were reported since', () => {
   const store = createStore({})
-  const [first, second] = [store.startReading('a'), store.startReading('a')]
+  const [first, second] = [store.createReplySaver('a'), store.createReplySaver('a')]
   report(store, { filter_gear: 5 })
   second([
     { property: 'fan_gear', value: 2 },
@@ -106,17 +106,17 @@ test('uses the reply to the latest request, and prefers values that were reporte
 
 test('removes the values chosen for one lamp when another lamp is selected', () => {
   const store = createStore({ light_ctrl_sele_silent: 0, light_brightness: 30 })
-  const brightness = () => store.getShownValue('a', 'light_brightness')
+  const getBrightness = () => store.getShownValue('a', 'light_brightness')
   store.previewValue('a', 'light_brightness', 70)
   const lamp = store.addCommand('a', 'light_ctrl_sele_silent', 1)
   lamp.markAccepted({ light_brightness: 40 })
-  expect(brightness()).toBe(40)
+  expect(getBrightness()).toBe(40)
   report(store, { light_ctrl_sele_silent: 0, light_brightness: 30 })
-  expect(brightness()).toBe(40)
+  expect(getBrightness()).toBe(40)
 
   // Another phone selects the third lamp.
   report(store, { light_ctrl_sele_silent: 1 })
   store.previewValue('a', 'light_brightness', 70)
   report(store, { light_ctrl_sele_silent: 2, light_brightness: 10 })
-  expect(brightness()).toBe(10)
+  expect(getBrightness()).toBe(10)
 })

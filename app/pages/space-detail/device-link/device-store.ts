@@ -188,10 +188,10 @@ export function createDeviceStore() {
     setReportedValues: (deviceId: string, values: Values): boolean => handleReport(deviceId, values, ++clock),
 
     /**
-     * Call this when the values of a device are requested, and the returned function with the reply. That function
-     * returns whether any value has changed.
+     * Call this when the values of a device are requested. Returns a function that saves the values from the reply,
+     * unless newer ones have been reported since the request. It returns whether any value has changed.
      */
-    startReading(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
+    createReplySaver(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
       const requestTime = ++clock
       return (list) => {
         const values = toValuesById(list)

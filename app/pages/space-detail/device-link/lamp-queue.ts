@@ -5,7 +5,7 @@ import { LAMP_SELECTION, LAMP_PROPERTIES } from './device-store'
  * is selected when the command arrives. So a light command waits for earlier lamp selections, and a lamp selection
  * waits for earlier light commands.
  */
-export function createLampQueue() {
+export function createLampCommandQueue() {
   /** Running lamp selections and light commands, by device id. */
   const pendingSelections = new Map<string, Promise<unknown>>()
   const pendingCommands = new Map<string, Promise<unknown>>()
@@ -13,14 +13,14 @@ export function createLampQueue() {
   return function sendInLampOrder<Reply>(
     deviceId: string,
     property: string,
-    send: () => Promise<Reply>,
+    sendCommand: () => Promise<Reply>,
   ): Promise<Reply> {
     const isSelection = property === LAMP_SELECTION
-    if (!isSelection && !LAMP_PROPERTIES.includes(property)) return send()
+    if (!isSelection && !LAMP_PROPERTIES.includes(property)) return sendCommand()
     const [sameKind, otherKind] = isSelection
       ? [pendingSelections, pendingCommands]
       : [pendingCommands, pendingSelections]
-    const reply = otherKind.get(deviceId)?.then(send) ?? send()
+    const reply = otherKind.get(deviceId)?.then(sendCommand) ?? sendCommand()
     // A light command must not be sent if the selection of its lamp has failed. A lamp selection is sent even if
     // earlier light commands have failed.
     const pending = isSelection ? reply : Promise.allSettled([sameKind.get(deviceId), reply])

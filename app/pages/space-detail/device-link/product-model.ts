@@ -57,8 +57,8 @@ export function findGears({ properties }: Pick<ThingModel, 'properties'>, proper
   if (!valueType) return null
   if (valueType.type === 'enum' && Array.isArray(valueType.elements)) {
     const values = valueType.elements.map(({ value }) => Number(value))
-    const isExperimental = (value: number) => value > 3 && value === values.length
-    return values.map((value) => ({ value, label: isExperimental(value) ? '实验模式 ' : `${value}档 ` }))
+    const isExperimentalGear = (gear: number) => gear > 3 && gear === values.length
+    return values.map((value) => ({ value, label: isExperimentalGear(value) ? '实验模式 ' : `${value}档 ` }))
   }
   const metric = expands?.metrics?.find(({ id, range }) => id === 'gear' || range === true)
   const [min, max] = Array.isArray(metric?.value)

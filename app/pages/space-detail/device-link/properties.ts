@@ -1,19 +1,17 @@
-/**
- * The table `PROPERTIES` converts the values that devices report. A device may report a switch as true, "true" or 1,
- * and a number as text, but cards always get the same type. To show a new property on a card, add a line to the table.
- */
-
-export const isOn = (value: unknown): boolean => value === true || value === 'true' || value === 1
+/** Whether a reported value means that something is switched on. Some devices report 1 or the text "true". */
+export const isOn = (reportedValue: unknown): boolean =>
+  reportedValue === true || reportedValue === 'true' || reportedValue === 1
 
 /** Whether a reported value means that a device has an optional module. Also accepts "1", and "true" in upper case. */
-const isInstalled = (value: unknown): boolean =>
-  isOn(value) || (typeof value === 'string' && ['true', '1'].includes(value.toLowerCase()))
+const isModuleInstalled = (reportedValue: unknown): boolean =>
+  isOn(reportedValue) || (typeof reportedValue === 'string' && ['true', '1'].includes(reportedValue.toLowerCase()))
 
 /**
  * Whether a reported value means that a device has a back light. Unlike for other modules, "1" as text means no, and
  * every number except 0 means yes.
  */
-const isBackLightInstalled = (value: unknown) => (typeof value === 'string' ? value.toLowerCase() === 'true' : !!value)
+const isBackLightInstalled = (reportedValue: unknown) =>
+  typeof reportedValue === 'string' ? reportedValue.toLowerCase() === 'true' : !!reportedValue
 
 const toWholeNumber = (value: unknown, fallback = 0): number => {
   const number = Number.parseInt(String(value), 10)
@@ -50,6 +48,11 @@ const ON_OFF = defineProperty(isOn, false)
 const defineNumber = (defaultValue: number) => defineProperty((value) => toWholeNumber(value), defaultValue)
 const COLOUR = defineProperty<string | null>((value) => rgbwToHex(value), null)
 
+/**
+ * The known properties of devices, with functions that convert the reported values. A device may report a switch as
+ * true, "true" or 1, and a number as text, but cards always get the same type. To show another property on a card, add
+ * a line here.
+ */
 export const PROPERTIES = {
   light_on: ON_OFF,
   /** Percent. */
@@ -91,12 +94,12 @@ export const PROPERTIES = {
   water_proc_running: defineProperty((value) => value === true || value === 'true', false),
 
   /** Whether the lid with the light, fan and feeder is connected. */
-  gateway_active: defineProperty(isInstalled, false, true),
+  gateway_active: defineProperty(isModuleInstalled, false, true),
   back_module_active: defineProperty(isBackLightInstalled, true),
-  wave_module_active: defineProperty(isInstalled, true),
-  oxygen_available: defineProperty(isInstalled, false),
-  usb_power_available: defineProperty(isInstalled, false),
-  top_off_available: defineProperty(isInstalled, false),
+  wave_module_active: defineProperty(isModuleInstalled, true),
+  oxygen_available: defineProperty(isModuleInstalled, false),
+  usb_power_available: defineProperty(isModuleInstalled, false),
+  top_off_available: defineProperty(isModuleInstalled, false),
 }
 
 export type PropertyName = keyof typeof PROPERTIES

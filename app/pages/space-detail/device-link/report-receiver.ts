@@ -45,7 +45,7 @@ export function createReportReceiver(
       if (notice) showMessagePopup(notice)
     } else if (!deviceId || !reader.findDevice(deviceId)) return
     else if (/\/(online|offline)/.test(topic)) {
-      reader.setStates(new Map([[deviceId, topic.includes('/online') ? 'online' : 'offline']]))
+      reader.setDeviceStates(new Map([[deviceId, topic.includes('/online') ? 'online' : 'offline']]))
     } else if (topic.includes('/properties/')) {
       const properties = findProperties(frame)
       if (!properties) return

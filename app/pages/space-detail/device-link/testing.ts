@@ -32,7 +32,7 @@ export class FakeSocket {
     FakeSocket.all.push(this)
   }
 
-  open(): void {
+  acceptConnection(): void {
     this.readyState = 1
     this.onopen?.()
   }
@@ -40,7 +40,7 @@ export class FakeSocket {
     this.sent.push(JSON.parse(text))
   }
   /** Simulates a message from the backend. */
-  receive(topic: string, payload: unknown): void {
+  receiveMessage(topic: string, payload: unknown): void {
     this.onmessage?.({ data: JSON.stringify({ topic, payload }) })
   }
   close(code = 1000): void {
@@ -149,7 +149,7 @@ export function createTestSpace(
     /** Returns the requests for the values of a device. */
     getReadRequests: (id: string) => requests.filter(({ path }) => path.endsWith(`/${id}/properties/latest`)),
     /** Returns all property writes so far, as device id, property id and value. */
-    getWrites: () =>
+    getPropertyWrites: () =>
       requests
         .filter(({ path }) => path.endsWith('/property/set'))
         .map(({ path, body }) => {

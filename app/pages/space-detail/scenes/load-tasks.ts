@@ -9,13 +9,15 @@ export async function loadTasks(scene: Pick<SceneRecord, 'id' | 'isSystem'>): Pr
   const reply = await listTasks(scene)
   if (!hasSucceeded(reply)) return { ...reply, data: undefined }
 
-  const convertTasks = () =>
+  const convertReplyToTasks = () =>
     (reply.data ?? []).map(({ id, actionName, name, description, config }) => {
       // A task of a preset has no id here, because the user's changes are saved as a new task.
       const heading = { id: scene.isSystem ? null : id, name: actionName || name || '未命名任务', description }
       return convertConfigToTask(config, heading, findCachedThingModel)
     })
-  const productIds = new Set(convertTasks().flatMap(({ condition, action }) => [condition.productId, action.productId]))
+  const productIds = new Set(
+    convertReplyToTasks().flatMap(({ condition, action }) => [condition.productId, action.productId]),
+  )
   await Promise.allSettled([...productIds].filter(Boolean).map(loadThingModel))
-  return { ...reply, data: convertTasks() }
+  return { ...reply, data: convertReplyToTasks() }
 }

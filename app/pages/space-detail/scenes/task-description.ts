@@ -60,8 +60,9 @@ export function getTaskDesc(
   findModel: FindThingModel,
 ): string {
   const { triggerType, triggerTime, repeat, condition, action } = task
-  const getName = (taskDevice: TaskDevice) => formatDeviceName(taskDevice, devices) || (taskDevice.device && '待选设备')
-  const controlledDevice = getName(action)
+  const getDeviceName = (taskDevice: TaskDevice) =>
+    formatDeviceName(taskDevice, devices) || (taskDevice.device && '待选设备')
+  const controlledDevice = getDeviceName(action)
   // The name of an action comes from the thing model. If that isn't loaded, use a general text.
   const actionLabel = formatActionLabel(action, findModel(action.productId)) || (action.actionType && '执行操作')
   if (triggerType === 'time') {
@@ -69,6 +70,6 @@ export function getTaskDesc(
     return `${days} ${triggerTime} · 触发${actionLabel ? `${controlledDevice || '指定设备'} ${actionLabel}` : '未设置操作'}`
   }
   if (triggerType !== 'condition') return '未配置'
-  const reason = getName(condition) + formatCondition(condition, findModel)
+  const reason = getDeviceName(condition) + formatCondition(condition, findModel)
   return `当${reason}时，${controlledDevice ? `让${controlledDevice}${actionLabel || '执行操作'}` : '无操作'}`
 }

@@ -61,7 +61,8 @@ function getConditionError(condition: TaskCondition, findModel: FindThingModel):
   const property = findProperty(findModel(condition.productId), param)
   if (isEmpty(value)) return property && findPropertyChoices(property) ? '请选择值' : '请输入阈值'
   const { type, unit } = property?.valueType ?? {}
-  // Only percentages have fixed limits here. Other thresholds may be outside the range that the device reports.
+  // A percentage must be between 0 and 100. Other thresholds have no limits, not even those of the property itself, so
+  // `min` and `max` aren't passed.
   return getValueError(value, { type, unit })
 }
 

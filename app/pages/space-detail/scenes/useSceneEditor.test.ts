@@ -18,21 +18,21 @@ const createTask = (id: number, name: string) => ({
   },
 })
 
-function openEditor(scene: SceneRecord | null, answers: Record<string, unknown>) {
-  const calls = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 }, ...answers })
+function openEditor(scene: SceneRecord | null, replies: Record<string, unknown>) {
+  const requests = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 }, ...replies })
   const onDone = vi.fn()
   const askToSwitchOn = vi.fn()
   const host = { getSpaceId: () => '4', getTemplateId: () => 12, getDevices: () => [] }
   const scenes = { host, refresh: async () => true, askToSwitchOn }
   const editor = effectScope().run(() => useSceneEditor({ scene, scenes, onDone, openTask: () => {} }))!
-  const sent = (path: string) => calls.filter((call) => call.path === SCENE + path)
-  return { editor, onDone, askToSwitchOn, sent, save: () => editor.submit(new Event('click')) }
+  const getRequests = (path: string) => requests.filter((request) => request.path === SCENE + path)
+  return { editor, onDone, askToSwitchOn, getRequests, save: () => editor.submit(new Event('click')) }
 }
 
 test('keeps refused tasks in the editor, and creates only these at the next attempt', async () => {
   const refused = new Set(['二'])
   let id = 100
-  const { editor, onDone, sent, save } = openEditor(
+  const { editor, onDone, getRequests, save } = openEditor(
     { id: 9, name: '预设', enabled: 0, isSystem: true, remark: '说明' },
     {
       'GET /app-api/pet/space/get-scene-task': {
@@ -52,7 +52,7 @@ test('keeps refused tasks in the editor, and creates only these at the next atte
   await vi.waitFor(() => expect(editor.values.tasks).toHaveLength(3))
   await save()
   expect(overlays.toast?.title).toBe('创建完成：成功 2 个，失败 1 个。设备很忙')
-  expect(sent('/create')[0].body).toEqual({
+  expect(getRequests('/create')[0].body).toEqual({
     name: '预设',
     remark: '说明',
     icon: 'ri:magic-line',
@@ -65,8 +65,8 @@ test('keeps refused tasks in the editor, and creates only these at the next atte
   refused.clear()
   await save()
   expect(onDone).toHaveBeenCalledOnce()
-  expect(sent('/create')).toHaveLength(1)
-  expect(sent('/bindactions').map(({ query }) => query)).toEqual([
+  expect(getRequests('/create')).toHaveLength(1)
+  expect(getRequests('/bindactions').map(({ query }) => query)).toEqual([
     { sceneId: '50', actionId: '100' },
     { sceneId: '50', actionId: '101' },
     { sceneId: '50', actionId: '102' },
@@ -76,18 +76,18 @@ test('keeps refused tasks in the editor, and creates only these at the next atte
 test('restores unsaved tasks when the same scene is opened again', async () => {
   let id = 100
   const preset: SceneRecord = { id: 8, name: '预设', enabled: 0, isSystem: true }
-  const answers = {
+  const replies = {
     'GET /app-api/pet/space/get-scene-task': { code: 0, data: [createTask(1, '一'), createTask(2, '二')] },
     [`POST ${SCENE}/create`]: { code: 0, data: 50 },
     [`POST ${SCENE}/action/create`]: () => ({ code: 0, data: id++ }),
     [`POST ${SCENE}/bindactions`]: ({ query }: RecordedRequest) => ({ code: query.actionId === '101' ? 500 : 0 }),
   }
-  const before = openEditor(preset, answers)
+  const before = openEditor(preset, replies)
   await vi.waitFor(() => expect(before.editor.values.tasks).toHaveLength(2))
   await before.save()
 
-  const { editor, sent, save, askToSwitchOn } = openEditor(preset, {
-    ...answers,
+  const { editor, getRequests, save, askToSwitchOn } = openEditor(preset, {
+    ...replies,
     [`GET ${SCENE}/get`]: { code: 0, data: { id: 50, name: '预设', enabled: 0 } },
     [`PUT ${SCENE}/update`]: { code: 0 },
     [`PUT ${SCENE}/action/update`]: { code: 0 },
@@ -95,8 +95,8 @@ test('restores unsaved tasks when the same scene is opened again', async () => {
   })
   expect(editor.values.tasks.map(({ name }) => name)).toEqual(['一', '二'])
   await save()
-  expect([sent('/create'), sent('/action/create')]).toEqual([[], []])
-  expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '50', actionId: '101' }])
+  expect([getRequests('/create'), getRequests('/action/create')]).toEqual([[], []])
+  expect(getRequests('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '50', actionId: '101' }])
   expect(askToSwitchOn).toHaveBeenCalledWith({ id: 50, name: '预设' })
 })
 
@@ -113,38 +113,44 @@ const MORNING: SceneRecord = {
  * Opens the editor for a scene with one task. To simulate changes by another phone, a test edits the returned
  * `latestScene` and `tasks`, which are the data of the backend.
  */
-async function openMorningScene(answers: Record<string, unknown> = {}) {
+async function openMorningScene(replies: Record<string, unknown> = {}) {
   const latestScene = { ...MORNING }
   const tasks = [createTask(1, '一')]
   const opened = openEditor(MORNING, {
     [`GET ${SCENE}/get`]: () => ({ code: 0, data: latestScene }),
     [`GET ${SCENE}/getactions`]: () => ({ code: 0, data: tasks }),
     [`PUT ${SCENE}/update`]: { code: 0 },
-    ...answers,
+    ...replies,
   })
   await vi.waitFor(() => expect(opened.editor.values.tasks).toHaveLength(1))
   return { ...opened, latestScene, tasks }
 }
 
 test('saves a new name without changing the tasks or fields that the editor does not show', async () => {
-  const { editor, sent, save } = await openMorningScene()
+  const { editor, getRequests, save } = await openMorningScene()
   editor.values.name = '晚安'
   await save()
-  expect(sent('/update')[0].body).toMatchObject({ id: 7, name: '晚安', remark: '别动', enabled: 1, systemSceneId: 3 })
-  expect([sent('/action/update'), sent('/action/create')]).toEqual([[], []])
+  expect(getRequests('/update')[0].body).toMatchObject({
+    id: 7,
+    name: '晚安',
+    remark: '别动',
+    enabled: 1,
+    systemSceneId: 3,
+  })
+  expect([getRequests('/action/update'), getRequests('/action/create')]).toEqual([[], []])
   expect(overlays.toast?.title).toBe('更新成功')
 })
 
 test('keeps changes to the scene that another phone has made in the meantime', async () => {
-  const { editor, latestScene, sent, save } = await openMorningScene()
+  const { editor, latestScene, getRequests, save } = await openMorningScene()
   Object.assign(latestScene, { name: '假日', enabled: 0 })
   editor.values.icon = 'ri:moon-line'
   await save()
-  expect(sent('/update')[0].body).toMatchObject({ name: '假日', icon: 'ri:moon-line', enabled: 0 })
+  expect(getRequests('/update')[0].body).toMatchObject({ name: '假日', icon: 'ri:moon-line', enabled: 0 })
 })
 
 test('keeps changes to a task that another phone has made in the meantime', async () => {
-  const { editor, tasks, sent } = await openMorningScene({ [`PUT ${SCENE}/action/update`]: { code: 0 } })
+  const { editor, tasks, getRequests } = await openMorningScene({ [`PUT ${SCENE}/action/update`]: { code: 0 } })
   const [given] = editor.values.tasks
   const later = createTask(1, '二')
   later.config.trigger.timer.cron = '0 30 9 * * ?'
@@ -152,12 +158,12 @@ test('keeps changes to a task that another phone has made in the meantime', asyn
   const action = { ...given.action, deviceName: '大灯', actionType: 'function', functionId: 'sunrise' } as const
   expect(await editor.applyTask({ ...given, action }, given)).toBe(true)
   const { trigger } = later.config
-  expect(sent('/action/update')[0].body).toMatchObject({ actionName: '二', sceneRule: { trigger } })
+  expect(getRequests('/action/update')[0].body).toMatchObject({ actionName: '二', sceneRule: { trigger } })
   expect(editor.values.tasks[0]).toMatchObject({ name: '二', triggerTime: '09:30', action: { functionId: 'sunrise' } })
 })
 
 test('reports that another phone has deleted the task, and creates it again at the next attempt', async () => {
-  const { editor, tasks, sent } = await openMorningScene({
+  const { editor, tasks, getRequests } = await openMorningScene({
     [`POST ${SCENE}/action/create`]: { code: 0, data: 100 },
     [`POST ${SCENE}/bindactions`]: { code: 0 },
   })
@@ -169,7 +175,7 @@ test('reports that another phone has deleted the task, and creates it again at t
   expect(editor.values.tasks.map(({ name }) => name)).toEqual(['二'])
 
   expect(await editor.applyTask(changed, given)).toBe(true)
-  expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '7', actionId: '100' }])
+  expect(getRequests('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '7', actionId: '100' }])
   expect(editor.values.tasks.map(({ name }) => name)).toEqual(['二', '新名字'])
 })
 
@@ -180,9 +186,9 @@ test.each<[operation: string, (editor: Editor) => Promise<unknown>]>([
   ['deleting a task', (editor) => editor.deleteTask(editor.values.tasks[0])],
   ['saving the scene', (editor) => editor.submit(new Event('click'))],
 ])('closes the editor if another phone has deleted the scene: %s', async (_, runOperation) => {
-  const answer = { code: 0, msg: '', data: MORNING }
-  const { editor, onDone } = await openMorningScene({ [`GET ${SCENE}/get`]: () => answer })
-  Object.assign(answer, { code: 404, msg: '场景不存在或已被删除' })
+  const reply = { code: 0, msg: '', data: MORNING }
+  const { editor, onDone } = await openMorningScene({ [`GET ${SCENE}/get`]: () => reply })
+  Object.assign(reply, { code: 404, msg: '场景不存在或已被删除' })
   await runOperation(editor)
   expect(overlays.toast?.title).toBe('场景不存在或已被删除')
   expect(onDone).toHaveBeenCalledOnce()
@@ -191,7 +197,7 @@ test.each<[operation: string, (editor: Editor) => Promise<unknown>]>([
 test('does not create a task twice if replies were lost', async () => {
   const made: object[] = []
   let isBound = false
-  const { editor, sent } = await openMorningScene({
+  const { editor, getRequests } = await openMorningScene({
     [`POST ${SCENE}/action/create`]({ body }: RecordedRequest) {
       const { actionName, sceneRule } = body as { actionName: string; sceneRule: object }
       made.push({ id: 100 + made.length, actionName, config: JSON.stringify(sceneRule) })
@@ -207,14 +213,14 @@ test('does not create a task twice if replies were lost', async () => {
   isBound = true
   expect(await editor.applyTask(feeding, null)).toBe(true)
   expect(made).toHaveLength(1)
-  expect(sent('/bindactions').map(({ query }) => query.actionId)).toEqual(['100', '100'])
+  expect(getRequests('/bindactions').map(({ query }) => query.actionId)).toEqual(['100', '100'])
   expect(editor.values.tasks.map(({ id }) => id)).toEqual([1, 100])
 })
 
 test('does not create a scene twice if the reply was lost, nor confuse it with an older one of the same name', async () => {
   const older = { id: 40, name: '早安', enabled: 1 }
   const scenes = [older]
-  const { editor, sent, save } = openEditor(null, {
+  const { editor, getRequests, save } = openEditor(null, {
     [`POST ${SCENE}/create`]: () => (scenes.push({ ...older, id: 41 }), new Error()),
     [`GET ${SCENE}/list`]: () => ({ code: 0, data: scenes }),
     [`GET ${SCENE}/getactions`]: ({ query }: RecordedRequest) => ({
@@ -229,13 +235,13 @@ test('does not create a scene twice if the reply was lost, nor confuse it with a
   editor.values.tasks = [{ ...createEmptyTask(), name: '开灯', action: { ...createEmptyTask().action, ...light } }]
   await save()
   await save()
-  expect(sent('/create')).toHaveLength(1)
-  expect(sent('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '41', actionId: '100' }])
+  expect(getRequests('/create')).toHaveLength(1)
+  expect(getRequests('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '41', actionId: '100' }])
 })
 
 test('does not delete the last task, even if another phone has just deleted the others', async () => {
   let tasks = [createTask(1, '一'), createTask(2, '二')]
-  const { editor, sent } = openEditor(MORNING, {
+  const { editor, getRequests } = openEditor(MORNING, {
     [`GET ${SCENE}/get`]: { code: 0, data: MORNING },
     [`GET ${SCENE}/getactions`]: () => ({ code: 0, data: tasks }),
   })
@@ -244,7 +250,7 @@ test('does not delete the last task, even if another phone has just deleted the 
   await editor.deleteTask(editor.values.tasks[1])
   expect(overlays.toast?.title).toBe('至少保留一个任务')
   expect(editor.values.tasks.map(({ id }) => id)).toEqual([2])
-  expect(sent('/removeactions')).toEqual([])
+  expect(getRequests('/removeactions')).toEqual([])
 })
 
 test('asks before closing only if changes would be lost', async () => {

@@ -127,7 +127,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
    * Loads a task again and returns it with this user's changes. Another phone may have changed the rest of it. If
    * another phone has deleted the task, rejects with a message for the user.
    */
-  async function mergeWithLatest(
+  async function mergeWithLatestTask(
     task: SceneTaskRecord,
     originalTask: SceneTaskRecord | null,
   ): Promise<SceneTaskRecord> {
@@ -156,7 +156,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     if (values.id !== null) {
       const endLoading = showLoading('保存中...')
       try {
-        appliedTask = await saveTask(await mergeWithLatest(task, originalTask), values)
+        appliedTask = await saveTask(await mergeWithLatestTask(task, originalTask), values)
       } catch (failure) {
         return showErrorMessage(failure)
       } finally {
@@ -182,7 +182,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     if (id !== null && sceneId !== null) {
       const endLoading = showLoading('加载中...')
       try {
-        // Another phone may have deleted the other tasks, and the last one must stay.
+        // A scene must keep at least one task. Another phone may have deleted the others, so load them again first.
         await reloadTasks()
       } catch (failure) {
         return void showErrorMessage(failure)
@@ -326,8 +326,8 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
   }
 
   /**
-   * For a user who may have closed the editor by accident. Keeps the draft of a new scene. Asks before other changes
-   * are discarded. Resolves to true if the editor may close.
+   * Call this when the user leaves the editor without a button, perhaps by accident. Keeps the draft of a new scene.
+   * Asks before other changes are discarded. Resolves to true if the editor may close.
    */
   const keepDraftOrDiscard = async () => (values.id === null && hasChanges()) || askToDiscardChanges()
 

@@ -12,19 +12,19 @@ test('updates a scene that another phone has switched, and counts its tasks agai
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const scene = { id: 7, name: '早安', enabled: 0, updateTime: 1 }
   let tasks = [{ id: 1 }]
-  const calls = stubBackend({
+  const requests = stubBackend({
     'GET /app-api/iot/scene/list': () => ({ code: 0, data: [{ ...scene }] }),
     'GET /app-api/iot/scene/getactions': () => ({ code: 0, data: tasks }),
   })
   const scope = effectScope()
   const { sceneList } = scope.run(() => useSmartScenes(host))!
-  const counts = () => calls.filter(({ path }) => path.endsWith('getactions')).length
+  const countTaskRequests = () => requests.filter(({ path }) => path.endsWith('getactions')).length
   await vi.waitFor(() => expect(sceneList.value).toHaveLength(1))
 
   scene.enabled = 1
   vi.advanceTimersByTime(5000)
   await vi.waitFor(() => expect(sceneList.value[0].enabled).toBe(1))
-  expect(counts()).toBe(1)
+  expect(countTaskRequests()).toBe(1)
 
   scene.updateTime = 2
   tasks = [...tasks, { id: 2 }]

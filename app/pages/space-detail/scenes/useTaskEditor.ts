@@ -60,7 +60,8 @@ interface TaskEditorOptions {
   savedTask: SceneTaskRecord | null
   devices: readonly DeviceRecord[]
   /**
-   * Name of the task's draft. Undefined for an unsaved task of a new scene, because that is part of the scene's draft.
+   * Name under which the draft of the task is stored. Undefined for a task in the list of a new scene, because the
+   * draft of the scene contains it.
    */
   draftName?: string
   /** Saves the finished task or adds it to its scene. Resolves to true if that succeeded. */
@@ -153,7 +154,7 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
     ...form,
     ...useTaskPickers({ task, devices, conditionProperty, actionOption, loadModelOrShowError, changeAction }),
     task,
-    isChanged: () => JSON.stringify(task) !== initialJson,
+    hasChanges: () => JSON.stringify(task) !== initialJson,
     conditionProperty,
     hasBuiltInAlarm,
     conditionValueName,

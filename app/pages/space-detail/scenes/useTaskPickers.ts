@@ -39,7 +39,7 @@ interface PickerRow {
   /** Number of rows in the list that this row opens. Undefined if it opens none. */
   count?: number
   isChosen?: boolean
-  choose: () => void
+  selectRow: () => void
 }
 
 export const TRIGGER_MODES = [
@@ -109,7 +109,7 @@ export function useTaskPickers({
     const rows = choices.map((option) => ({
       name: option.name,
       isChosen: isChosen(option),
-      choose: () => chooseOption(option),
+      selectRow: () => chooseOption(option),
     }))
     openPicker(title, rows, pickerOptions)
   }
@@ -196,7 +196,7 @@ export function useTaskPickers({
     const categories = categorizedOptions(getActionTypesFromMetadata(model)).map(([name, options]) => ({
       name,
       count: options.length,
-      choose: () => showOptions(name, options),
+      selectRow: () => showOptions(name, options),
     }))
     showCategories()
   }

@@ -37,14 +37,14 @@ test('shows switches that are for users, have no card of their own, and whose ha
   const card = await openCard('switch', { heater_on: '1', usb_power_available: 'TRUE' }, createTestSpace(), {
     properties,
   })
-  const { replies, host, waitForToast, getWrites } = card
+  const { replies, host, waitForToast, getPropertyWrites } = card
   const getStates = () => [...host.querySelectorAll<HTMLElement>('[role=switch]')].map(({ ariaChecked }) => ariaChecked)
   expect(getRows(host)).toEqual(['加热棒', 'USB供电'])
   expect(getStates()).toEqual(['true', 'false'])
   await tapButton('加热棒')
   expect(getStates()).toEqual(['false', 'false'])
   await waitForToast('加热棒已关闭')
-  expect(getWrites()).toEqual([['a', 'heater_on', false]])
+  expect(getPropertyWrites()).toEqual([['a', 'heater_on', false]])
   replies['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
   await tapButton('USB供电')
   await waitForToast('设备忙')

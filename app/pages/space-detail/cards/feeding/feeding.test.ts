@@ -41,12 +41,12 @@ test('names the feeder in the question if there are several, and warns if anothe
   const questions: unknown[] = []
   showConfirm.mockImplementationOnce(async (question) => {
     questions.push(question.content)
-    FakeSocket.newest.receive('/device/tank/a/properties/report', { properties: { just_fed: true } })
+    FakeSocket.newest.receiveMessage('/device/tank/a/properties/report', { properties: { just_fed: true } })
     questions.push(question.content)
     return false
   })
   link.resume()
-  await vi.waitFor(() => FakeSocket.newest.open())
+  await vi.waitFor(() => FakeSocket.newest.acceptConnection())
   await tapButton('立即喂食1份')
   expect(questions).toEqual(['确定要用“设备a”喂食 1 份吗？', '刚刚喂过了，确定要用“设备a”喂食 1 份吗？'])
 })
@@ -66,7 +66,7 @@ test.each<[string, unknown, { toast?: string; asks?: string }]>([
 })
 
 test('stores the duration of the feed protection on the feeder', async () => {
-  const { replies, waitForToast, getWrites } = await openCardWithValues()
+  const { replies, waitForToast, getPropertyWrites } = await openCardWithValues()
   await tapButton('喂食保护5分钟')
   await tapButton('10分钟')
   await tapButton('确定')
@@ -77,7 +77,7 @@ test('stores the duration of the feed protection on the feeder', async () => {
   await tapButton('确定')
   await waitForToast('设置失败，请重试')
   await tapButton('喂食保护10分钟')
-  expect(getWrites()).toEqual([
+  expect(getPropertyWrites()).toEqual([
     ['a', 'feeding_guard_minute', 10],
     ['a', 'feeding_guard_minute', 0],
   ])
@@ -127,7 +127,7 @@ test('keeps only the pump of the tank off in which the animals were fed', async 
   await tapButton('设备b在线')
   await tapButton('水泵控制')
   await pump.waitForToast('水泵已开启')
-  expect(pump.getWrites()).toEqual([['b', 'pump_on', true]])
+  expect(pump.getPropertyWrites()).toEqual([['b', 'pump_on', true]])
 })
 
 test.each([
@@ -141,8 +141,8 @@ test.each([
     expands: { type: ['write'], groupId: 'user' },
   }))
   const values = { ...VALUES, feeding_guard_since: Date.now() - 1.5 * MINUTE }
-  const { waitForToast, getWrites } = await openCard(card, values, createTestSpace(), { properties })
+  const { waitForToast, getPropertyWrites } = await openCard(card, values, createTestSpace(), { properties })
   await tapButton(button)
   await waitForToast('喂食保护中，4分钟后可开启水泵')
-  expect(getWrites()).toEqual([])
+  expect(getPropertyWrites()).toEqual([])
 })

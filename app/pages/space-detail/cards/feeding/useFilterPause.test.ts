@@ -43,10 +43,10 @@ test.each<[string, (home: Awaited<ReturnType<typeof openPage>>) => unknown]>([
   await home.closePumpForFeeding()
   expect(home.toasts.at(-1)).toMatchObject({ title: '过滤器已关闭5分钟' })
   await vi.advanceTimersByTimeAsync(4 * MINUTE)
-  expect(home.getWrites()).toEqual([['a', 'filter_on', false]])
+  expect(home.getPropertyWrites()).toEqual([['a', 'filter_on', false]])
   await endPause(home)
   await vi.waitFor(() =>
-    expect(home.getWrites().slice(1)).toEqual([
+    expect(home.getPropertyWrites().slice(1)).toEqual([
       ['a', 'filter_on', true],
       ['a', 'filter_gear', 3],
     ]),
@@ -58,5 +58,5 @@ test('does not turn the filter on later if the device has rejected to turn it of
   home.replies['POST /app-api/iot/device/a/property/set'] = { code: 1001 }
   await home.closePumpForFeeding()
   await vi.advanceTimersByTimeAsync(5 * MINUTE)
-  expect(home.getWrites()).toHaveLength(1)
+  expect(home.getPropertyWrites()).toHaveLength(1)
 })

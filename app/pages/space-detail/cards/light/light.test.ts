@@ -57,11 +57,11 @@ async function openLightCard(id = 'light', values: Record<string, unknown> = {})
 }
 
 test('sends the brightness once when the slider is released, and keeps it on the screen for a while', async () => {
-  const { moveSlider, getBrightness, getWrites, values, link } = await openLightCard()
+  const { moveSlider, getBrightness, getPropertyWrites, values, link } = await openLightCard()
   for (const percent of [40, 55, 70]) await moveSlider(percent, false)
-  expect([getBrightness(), getWrites()]).toEqual(['亮度：70%', []])
+  expect([getBrightness(), getPropertyWrites()]).toEqual(['亮度：70%', []])
   await moveSlider(70)
-  expect(getWrites()).toEqual([['a', 'light_brightness', 70]])
+  expect(getPropertyWrites()).toEqual([['a', 'light_brightness', 70]])
   await advanceTime(1000)
   values.a.light_brightness = 50
   link.refresh()
@@ -69,23 +69,23 @@ test('sends the brightness once when the slider is released, and keeps it on the
   expect(getBrightness()).toBe('亮度：70%')
   await advanceTime(1000)
   expect(getBrightness()).toBe('亮度：50%')
-  expect(getWrites()).toHaveLength(1)
+  expect(getPropertyWrites()).toHaveLength(1)
 })
 
 test('sends the brightness five more times if the device keeps reporting another one', async () => {
-  const { moveSlider, replies, getWrites } = await openLightCard()
+  const { moveSlider, replies, getPropertyWrites } = await openLightCard()
   replies[SET_A] = { code: 0 }
   await moveSlider(70)
   await advanceTime(5000)
-  expect(getWrites()).toHaveLength(6)
+  expect(getPropertyWrites()).toHaveLength(6)
 })
 
 test('tries three more times without an error message if the device cannot be reached', async () => {
-  const { moveSlider, getBrightness, replies, getWrites, toasts } = await openLightCard()
+  const { moveSlider, getBrightness, replies, getPropertyWrites, toasts } = await openLightCard()
   replies[SET_A] = REFUSED
   await moveSlider(70)
   await advanceTime(9000)
-  expect(getWrites()).toHaveLength(4)
+  expect(getPropertyWrites()).toHaveLength(4)
   expect([getBrightness(), toasts]).toEqual(['亮度：70%', []])
 })
 
@@ -103,13 +103,13 @@ test.each<[string, (card: Awaited<ReturnType<typeof openLightCard>>) => unknown,
   card.replies[SET_A] = successReply
   void act(card)
   await advanceTime(5000)
-  expect(card.getWrites()).toEqual([['a', 'light_brightness', 70], ...laterWrites])
+  expect(card.getPropertyWrites()).toEqual([['a', 'light_brightness', 70], ...laterWrites])
 })
 
 test('moves the switch immediately, and moves it back if the device rejects the command', async () => {
-  const { isOn, replies, getWrites, toasts } = await openLightCard()
+  const { isOn, replies, getPropertyWrites, toasts } = await openLightCard()
   await tapButton('灯光控制')
-  expect([isOn(), getWrites()]).toEqual([false, [['a', 'light_on', false]]])
+  expect([isOn(), getPropertyWrites()]).toEqual([false, [['a', 'light_on', false]]])
   await advanceTime(2000)
   expect(toasts.at(-1)).toEqual({ type: 'light', switchState: false })
   replies[SET_A] = REFUSED
@@ -120,7 +120,7 @@ test('moves the switch immediately, and moves it back if the device rejects the 
 })
 
 test('shows the state of the selected lamp, and switches each lamp separately', async () => {
-  const { replies, getPressedButtons, getBrightness, isOn, getWrites } = await openLightCard()
+  const { replies, getPressedButtons, getBrightness, isOn, getPropertyWrites } = await openLightCard()
   await tapButton('灯光控制')
   const slow = createDelayedReply()
   replies[SET_A] = slow.waitForReply
@@ -132,17 +132,17 @@ test('shows the state of the selected lamp, and switches each lamp separately', 
   expect([getBrightness(), isOn(), getPressedButtons()]).toEqual(['亮度：40%', true, ['设备a在线', '左灯', '收藏2']])
   await tapButton('左灯')
   await tapButton('灯光控制')
-  expect(getWrites().slice(1)).toEqual([
+  expect(getPropertyWrites().slice(1)).toEqual([
     ['a', 'light_ctrl_sele_silent', 1],
     ['a', 'light_on', false],
   ])
 })
 
 test('sets a favourite colour, marks it and tracks it, but not if the device rejects it', async () => {
-  const { replies, getPressedButtons, toasts, trackOperation, getWrites } = await openLightCard()
+  const { replies, getPressedButtons, toasts, trackOperation, getPropertyWrites } = await openLightCard()
   await tapButton('收藏2')
   await advanceTime(0)
-  expect([getWrites(), getPressedButtons()]).toEqual([
+  expect([getPropertyWrites(), getPressedButtons()]).toEqual([
     [['a', 'favorite_color_index', 1]],
     ['设备a在线', '全部', '收藏2'],
   ])
@@ -166,7 +166,7 @@ test('replaces one favourite colour by sending the whole list', async () => {
   const { favorites, saveCustomColor } = useLight(lamp, { trackOperation: () => {}, openCustomColor: () => {} })
   await saveCustomColor('#FF0000', 0)
   await saveCustomColor('#00FF00', 1)
-  expect(home.getWrites().at(-1)).toEqual(['a', 'favorite_color_array', [0xff0000, 0x00ff00]])
+  expect(home.getPropertyWrites().at(-1)).toEqual(['a', 'favorite_color_array', [0xff0000, 0x00ff00]])
   expect(home.toasts.at(-1)).toMatchObject({ title: '颜色已保存', centered: true })
   home.replies[SET_A] = REFUSED
   await saveCustomColor('#0000FF', 1)
@@ -175,7 +175,9 @@ test('replaces one favourite colour by sending the whole list', async () => {
 })
 
 test('sends colours from the colour sheet in order, and shows only errors', async () => {
-  const { replies, getPressedButtons, toasts, getWrites } = await openLightCard('light', { favorite_color_index: 0 })
+  const { replies, getPressedButtons, toasts, getPropertyWrites } = await openLightCard('light', {
+    favorite_color_index: 0,
+  })
   await tapButton('自定义颜色')
   const slow = createDelayedReply()
   replies[SET_A] = slow.waitForReply
@@ -187,7 +189,7 @@ test('sends colours from the colour sheet in order, and shows only errors', asyn
   await advanceTime(0)
   slow.sendReply(1, { code: 0 })
   await advanceTime(0)
-  expect(getWrites().map(([, , value]) => value)).toEqual([0xff0000, 0x00ff00])
+  expect(getPropertyWrites().map(([, , value]) => value)).toEqual([0xff0000, 0x00ff00])
   expect([getPressedButtons(), toasts]).toEqual([['设备a在线', '全部'], []])
   expect(storage.get('pet_recent_colors')).toHaveLength(3)
   replies[SET_A] = REFUSED
@@ -197,10 +199,13 @@ test('sends colours from the colour sheet in order, and shows only errors', asyn
 })
 
 test('sets the back light to a favourite colour, and marks it until the device reports another one', async () => {
-  const { getPressedButtons, getWrites, values, link } = await openLightCard('backLight')
+  const { getPressedButtons, getPropertyWrites, values, link } = await openLightCard('backLight')
   await tapButton('收藏1')
   await advanceTime(0)
-  expect([getWrites(), getPressedButtons()]).toEqual([[['a', 'back_light_color', 0xffed00]], ['设备a在线', '收藏1']])
+  expect([getPropertyWrites(), getPressedButtons()]).toEqual([
+    [['a', 'back_light_color', 0xffed00]],
+    ['设备a在线', '收藏1'],
+  ])
   values.a.back_light_color = 0x123456
   await advanceTime(10_000)
   link.refresh()

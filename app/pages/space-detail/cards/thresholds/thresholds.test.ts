@@ -96,7 +96,7 @@ const pickValue = async (row: string, key: string) => {
 }
 
 test('sends only changed thresholds, reports rejected ones and can send them again', async () => {
-  const { replies, waitForToast, getWrites } = await openCard('settings', SENSOR)
+  const { replies, waitForToast, getPropertyWrites } = await openCard('settings', SENSOR)
   const openSheet = async () => {
     await vi.waitFor(() => expect(document.querySelector('.sheet')).toBeNull())
     await tapButton('阈值设置设置TDS、温度告警阈值')
@@ -108,7 +108,7 @@ test('sends only changed thresholds, reports rejected ones and can send them aga
   await pickValue('high_tds_threshold500', 'End')
   await tapButton('确定')
   await waitForToast('1个阈值设置成功')
-  expect(getWrites()).toEqual([['a', 'high_tds_threshold', 1000]])
+  expect(getPropertyWrites()).toEqual([['a', 'high_tds_threshold', 1000]])
 
   replies['POST /app-api/iot/device/a/property/set'] = { code: 1001, msg: '设备忙' }
   await openSheet()
@@ -117,7 +117,7 @@ test('sends only changed thresholds, reports rejected ones and can send them aga
   await waitForToast('保存完成: 0成功, 1失败')
   replies['POST /app-api/iot/device/a/property/set'] = { code: 0 }
   await tapButton('确定')
-  await vi.waitFor(() => expect(getWrites()).toHaveLength(3))
+  await vi.waitFor(() => expect(getPropertyWrites()).toHaveLength(3))
 })
 
 test('does not open the sheet if the values of the sensor cannot be loaded', async () => {

@@ -19,7 +19,7 @@ import type { Space } from './useSpace'
 export type SheetName = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
 
 /** Adds pets and devices to a space and removes them. Also holds the name of the sheet in which the user does that. */
-export function useBindings(space: Space) {
+export function usePetAndDeviceBinding(space: Space) {
   const askUser = useAskUser()
   const { run } = useSignedInOperations()
   const sheet = ref<SheetName>('')
@@ -84,4 +84,4 @@ export function useBindings(space: Space) {
   }
 }
 
-export type Bindings = ReturnType<typeof useBindings>
+export type PetAndDeviceBinding = ReturnType<typeof usePetAndDeviceBinding>

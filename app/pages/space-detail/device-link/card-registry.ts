@@ -9,17 +9,17 @@ import type { CommandSender } from './command-sender'
 import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 
-/** Tells which devices a card can control. */
+/** The id of a card, and a test that finds the devices that it can control. */
 export interface CardRequirements {
   id: string
   /** Whether the card can control devices with this thing model. */
   fits: (model: ThingModel) => boolean
 }
 
-/** The page is blocked for at most this time while a slow device is being read. */
+/** After the user has selected another device, the page is blocked for at most this time while its values load. */
 const MAX_WAIT_MS = 3000
 
-interface CardDevicesOptions {
+interface CardRegistryOptions {
   reader: DeviceReader
   store: DeviceStore
   commandSender: CommandSender
@@ -27,8 +27,8 @@ interface CardDevicesOptions {
   getPageIds: () => PageIds
 }
 
-/** Decides which device each card on the space page controls. */
-export function createCardDevices({ reader, store, commandSender, getPageIds }: CardDevicesOptions) {
+/** Registers the cards of the space page, and decides which device each of them controls. */
+export function createCardRegistry({ reader, store, commandSender, getPageIds }: CardRegistryOptions) {
   const { devices, getModel, readDevice } = reader
   const cards = new Map<string, CardDevice>()
   /**
@@ -45,10 +45,10 @@ export function createCardDevices({ reader, store, commandSender, getPageIds }: 
   function addCard({ id: cardId, fits }: CardRequirements): CardDevice {
     const availableDevices = computed(() => devices.value.filter((device) => fits(getModel(device))))
     const currentDevice = computed(() => {
-      const findAvailable = (deviceId: string) => availableDevices.value.find(({ id }) => id === deviceId)
-      const lastChosen = findAvailable(savedChoices[cardId])
+      const findAvailableDevice = (deviceId: string) => availableDevices.value.find(({ id }) => id === deviceId)
+      const lastChosen = findAvailableDevice(savedChoices[cardId])
       return (
-        findAvailable(currentDeviceIds[cardId]) ??
+        findAvailableDevice(currentDeviceIds[cardId]) ??
         (isOnline(lastChosen) ? lastChosen : undefined) ??
         availableDevices.value.find(isOnline) ??
         availableDevices.value[0]
@@ -82,7 +82,7 @@ export function createCardDevices({ reader, store, commandSender, getPageIds }: 
   }
 
   /** Makes sure that no card changes to another device unless the user selects one or the device leaves the space. */
-  function keepCurrentDevices(): void {
+  function keepDeviceOfEachCard(): void {
     for (const [cardId, { id }] of cards) currentDeviceIds[cardId] = id
   }
 
@@ -91,7 +91,7 @@ export function createCardDevices({ reader, store, commandSender, getPageIds }: 
     addCard,
     /** The device of each card, by card id. Some cards need to know what the device of another card does. */
     devicesByCard: cards as ReadonlyMap<string, CardDevice>,
-    keepCurrentDevices,
+    keepDeviceOfEachCard,
     /** Loads the devices that the user selected on earlier visits. */
     loadSavedChoices: () => void (savedChoices = readDeviceChoices(getPageIds())),
   }
