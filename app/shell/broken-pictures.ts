@@ -19,21 +19,21 @@ import './broken-pictures.css'
 /** Milliseconds between two requests for a picture that could not be loaded. */
 const RETRY_MS = 10_000
 
-const getAddress = (picture: HTMLImageElement) => picture.getAttribute('src') ?? ''
+const getPictureUrl = (picture: HTMLImageElement) => picture.getAttribute('src') ?? ''
 
 /** Address of a copy of a picture in a format that the browser can show. */
 type ConvertedPicture = `blob:${string}`
 
 /**
- * Finds out why a picture cannot be shown. Returns "gone" if it does not exist, "late" if it can be loaded later, or
- * else the address of a converted copy.
+ * Converts a picture that the browser cannot show, and returns the address of the copy. Returns "gone" if the picture
+ * does not exist, or "late" if it can be loaded later.
  */
-async function checkBrokenPicture(address: string): Promise<'gone' | 'late' | ConvertedPicture> {
-  const isLocal = isLocalFile(address)
+async function convertBrokenPicture(url: string): Promise<'gone' | 'late' | ConvertedPicture> {
+  const isLocal = isLocalFile(url)
   if (!isLocal && !isConnected()) return 'late'
   // Other servers may not allow the app to read their files.
-  const isForeign = new URL(address, location.href).origin !== location.origin
-  const reply = await fetch(address).catch(() => undefined)
+  const isForeign = new URL(url, location.href).origin !== location.origin
+  const reply = await fetch(url).catch(() => undefined)
   if (!reply) return isLocal || isForeign ? 'gone' : 'late'
   if (reply.status >= 500) return 'late'
   if (!reply.ok) return 'gone'
@@ -47,43 +47,44 @@ async function checkBrokenPicture(address: string): Promise<'gone' | 'late' | Co
   return converted === file ? 'late' : (URL.createObjectURL(converted) as ConvertedPicture)
 }
 
-/** Running checks by address, because the same picture may be on the page several times. */
-const runningChecks = new Map<string, ReturnType<typeof checkBrokenPicture>>()
-function checkBrokenPictureOnce(address: string): Promise<'gone' | 'late' | ConvertedPicture> {
-  // An error means that the network was lost during the check.
-  const check = runningChecks.get(address) ?? checkBrokenPicture(address).catch(() => 'late' as const)
-  runningChecks.set(address, check)
-  // Keeps the result for converted pictures only. Others are checked again next time.
-  void check.then((result) => result.startsWith('blob:') || runningChecks.delete(address))
-  return check
+/** Running and successful conversions by address, because the same picture may be on the page several times. */
+const conversions = new Map<string, ReturnType<typeof convertBrokenPicture>>()
+/** Like `convertBrokenPicture()`, but converts a picture only once if it is on the page several times. */
+function convertBrokenPictureOnce(url: string): Promise<'gone' | 'late' | ConvertedPicture> {
+  // An error means that the network was lost during the conversion.
+  const conversion = conversions.get(url) ?? convertBrokenPicture(url).catch(() => 'late' as const)
+  conversions.set(url, conversion)
+  // Forgets a conversion that has returned "gone" or "late", so that the picture is requested again next time.
+  void conversion.then((result) => result.startsWith('blob:') || conversions.delete(url))
+  return conversion
 }
 
 /** `error` events that this module passes on to components. */
 const forwardedErrors = new WeakSet<Event>()
 /** Sends the `error` event to the picture's component. Returns false if the component then shows another picture. */
 async function forwardErrorToComponent(picture: HTMLImageElement): Promise<boolean> {
-  const address = getAddress(picture)
+  const url = getPictureUrl(picture)
   const event = new Event('error')
   forwardedErrors.add(event)
   picture.dispatchEvent(event)
   await nextTick()
-  return getAddress(picture) === address
+  return getPictureUrl(picture) === url
 }
 
 /** Shows a converted copy of a broken picture, or sets its `data-missing`. */
 async function handleBrokenPicture(picture: HTMLImageElement): Promise<void> {
-  const address = getAddress(picture)
-  if (!address) return
+  const url = getPictureUrl(picture)
+  if (!url) return
   picture.dataset.missing ??= 'late'
-  const result = await checkBrokenPictureOnce(address)
-  if (getAddress(picture) !== address) return
+  const result = await convertBrokenPictureOnce(url)
+  if (getPictureUrl(picture) !== url) return
   if (result !== 'gone' && result !== 'late') return void (picture.src = result)
   const isAwaited = result === 'late' && !('explained' in picture.dataset)
   if (isAwaited || (await forwardErrorToComponent(picture))) picture.dataset.missing = result
 }
 
 function reloadPictures(selector: string): void {
-  for (const picture of document.querySelectorAll<HTMLImageElement>(selector)) picture.src = getAddress(picture)
+  for (const picture of document.querySelectorAll<HTMLImageElement>(selector)) picture.src = getPictureUrl(picture)
 }
 const reloadMissingPictures = () => reloadPictures('img[data-missing]')
 
@@ -106,7 +107,8 @@ document.addEventListener(
   true,
 )
 // Loads pictures again that failed before this module was loaded.
-for (const picture of document.images) if (picture.complete && !picture.naturalWidth) picture.src = getAddress(picture)
+for (const picture of document.images)
+  if (picture.complete && !picture.naturalWidth) picture.src = getPictureUrl(picture)
 
 onNetworkChange(({ isConnected }) => isConnected && reloadMissingPictures())
 onAppShow(reloadMissingPictures)

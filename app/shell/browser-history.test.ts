@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { syncEntries, watchBrowserHistory } from './browser-history'
+import { syncHistoryWithPages, watchBrowserHistory } from './browser-history'
 
 const waitForPath = (path: string) => vi.waitFor(() => expect(location.pathname).toBe(path), 4000)
 
@@ -8,8 +8,8 @@ test('adds no history entries in Safari before the first tap, because "back" wou
   const onMove = vi.fn()
   const pushState = vi.spyOn(history, 'pushState')
   watchBrowserHistory({ onBackOrForward: onMove })
-  syncEntries(['/home'])
-  syncEntries(['/home', '/next'])
+  syncHistoryWithPages(['/home'])
+  syncHistoryWithPages(['/home', '/next'])
   await new Promise((done) => setTimeout(done, 50))
   expect(pushState).not.toHaveBeenCalled()
   document.body.click()
@@ -20,10 +20,10 @@ test('adds no history entries in Safari before the first tap, because "back" wou
 
 test('returns to the first page from a stack that is deeper than the browser history', async () => {
   watchBrowserHistory({ onBackOrForward: () => {} })
-  syncEntries(Array.from({ length: 60 }, (_, number) => `/page${number}`))
+  syncHistoryWithPages(Array.from({ length: 60 }, (_, number) => `/page${number}`))
   await waitForPath('/page59')
-  syncEntries(['/home'])
+  syncHistoryWithPages(['/home'])
   await waitForPath('/home')
-  syncEntries(['/home', '/next'])
+  syncHistoryWithPages(['/home', '/next'])
   await waitForPath('/next')
 })

@@ -12,7 +12,7 @@ interface HistoryEntry {
   pages: string[]
 }
 
-const getEntry = (): HistoryEntry => (history.state as HistoryEntry | null) ?? { position: -1, pages: [] }
+const getCurrentHistoryEntry = (): HistoryEntry => (history.state as HistoryEntry | null) ?? { position: -1, pages: [] }
 
 /** Callbacks for moves in the history that the app has started. The browser reports later that each is done. */
 const pendingMoves: (() => void)[] = []
@@ -23,34 +23,34 @@ let queue: Promise<unknown> = Promise.resolve()
 const MOVE_TIMEOUT_MS = 1000
 
 /**
- * Moves by a number of history entries. Pages in iframes add entries of their own. Browsers with the Navigation API
- * skip them.
+ * Goes forward in the browser history by `distance` entries, or back if the number is negative. Pages in iframes add
+ * entries of their own, which are not counted in browsers with the Navigation API.
  */
-function moveByEntries(distance: number): void {
+function moveByHistoryEntries(distance: number): void {
   const navigation = 'navigation' in window ? window.navigation : null
   const target = navigation?.entries()[navigation.currentEntry!.index + distance]
   if (!target) return history.go(distance)
   const { committed, finished } = navigation!.traverseTo(target.key)
-  // Ignores errors of an interrupted move, because `moveToPosition` tries again.
+  // Ignores errors of an interrupted move, because `moveToHistoryPosition` tries again.
   for (const step of [committed, finished]) step?.catch(() => {})
 }
 
-async function moveToPosition(position: number): Promise<void> {
-  for (let tries = 0; tries < 2 && getEntry().position !== position; tries++) {
+async function moveToHistoryPosition(position: number): Promise<void> {
+  for (let tries = 0; tries < 2 && getCurrentHistoryEntry().position !== position; tries++) {
     await new Promise<void>((resolve) => {
-      function stopWaitingForMove() {
+      function stopWaitingForHistoryMove() {
         if (pendingMoves.includes(resolve)) pendingMoves.splice(pendingMoves.indexOf(resolve), 1)
         resolve()
       }
       pendingMoves.push(resolve)
-      moveByEntries(position - getEntry().position)
-      setTimeout(stopWaitingForMove, MOVE_TIMEOUT_MS)
+      moveByHistoryEntries(position - getCurrentHistoryEntry().position)
+      setTimeout(stopWaitingForHistoryMove, MOVE_TIMEOUT_MS)
     })
   }
 }
 
-function writeEntry(method: 'pushState' | 'replaceState', pages: string[]): void {
-  history[method]({ position: pages.length - 1, pages } satisfies HistoryEntry, '', pages.at(-1))
+function writeHistoryEntry(method: 'pushState' | 'replaceState', pageUrls: string[]): void {
+  history[method]({ position: pageUrls.length - 1, pages: pageUrls } satisfies HistoryEntry, '', pageUrls.at(-1))
 }
 
 function enqueueHistoryChange(change: () => void | Promise<void>): void {
@@ -58,27 +58,28 @@ function enqueueHistoryChange(change: () => void | Promise<void>): void {
 }
 
 /**
- * Changes the browser history so that it has one entry for each open page. `pages` are the addresses of the open pages.
- * This works from any current entry, even from the extra entry below all pages.
+ * Changes the browser history so that it has one entry for each open page. `pageUrls` are the addresses of the open
+ * pages. This works from any current entry, even from the extra entry below all pages.
  */
-export function syncEntries(pages: string[]): void {
-  const top = pages.length - 1
+export function syncHistoryWithPages(pageUrls: string[]): void {
+  const top = pageUrls.length - 1
   enqueueHistoryChange(async () => {
-    if (getEntry().position > top) await moveToPosition(top)
-    // Stores the new addresses in the current entry. That is a higher one than wanted if the move has failed, because
-    // browsers keep only about 50 entries and may have removed the wanted one.
-    if (getEntry().position >= top) writeEntry('replaceState', pages)
-    while (getEntry().position < top) writeEntry('pushState', pages.slice(0, getEntry().position + 2))
+    if (getCurrentHistoryEntry().position > top) await moveToHistoryPosition(top)
+    // Stores the new addresses in the current entry, even if the move has failed. It fails when the browser has removed
+    // the wanted entry, because browsers keep only about 50.
+    if (getCurrentHistoryEntry().position >= top) writeHistoryEntry('replaceState', pageUrls)
+    while (getCurrentHistoryEntry().position < top)
+      writeHistoryEntry('pushState', pageUrls.slice(0, getCurrentHistoryEntry().position + 2))
   })
 }
 
 /** Moves the history back to the visible page, after the user pressed "back" or "forward" and the page stays open. */
 export function restoreHistoryPosition(position: number): void {
-  enqueueHistoryChange(() => moveToPosition(position))
+  enqueueHistoryChange(() => moveToHistoryPosition(position))
 }
 
 /** Minimises the app when all earlier changes of the history are done. */
-export const enqueueMinimizeApp = (): void => enqueueHistoryChange(minimizeApp)
+export const minimizeAppAfterHistoryChanges = (): void => enqueueHistoryChange(minimizeApp)
 
 /**
  * Resolves after the first tap. In Safari, "back" skips all history entries that were added before the user's first
@@ -95,11 +96,11 @@ export function watchBrowserHistory(handlers: { onBackOrForward: (position: numb
   window.onpopstate = () => {
     const finishMove = pendingMoves.shift()
     if (finishMove) finishMove()
-    else handlers.onBackOrForward(getEntry().position)
+    else handlers.onBackOrForward(getCurrentHistoryEntry().position)
   }
-  const { pages } = getEntry()
+  const { pages } = getCurrentHistoryEntry()
   if (pages.length) return pages
-  history.replaceState(getEntry(), '')
+  history.replaceState(getCurrentHistoryEntry(), '')
   if (navigator.vendor.startsWith('Apple')) enqueueHistoryChange(waitForFirstTap)
   return [location.pathname + location.search]
 }

@@ -1,4 +1,4 @@
-import { toPromise, createStoreOpener } from './indexed-db'
+import { toPromise, createIndexedDbOpener } from './indexed-db'
 
 /**
  * A chosen file that is stored in IndexedDB, because the browser has no service worker: on the first start of the app,
@@ -10,7 +10,7 @@ interface StoredFile {
   paths: string[]
 }
 
-const openStore = createStoreOpener('files', (database) =>
+const openStore = createIndexedDbOpener('files', (database) =>
   database.createObjectStore('files', { autoIncrement: true }).createIndex('paths', 'paths', { multiEntry: true }),
 )
 

@@ -49,10 +49,10 @@ export async function saveFile(tempFilePath: string): Promise<string> {
 
 /** Chosen files that could not be saved and will be lost when the app is closed. */
 const unsavedPaths = new Set<string>()
-function setUnsaved(path: string, isUnsaved: boolean): void {
+/** Notes whether a file would be lost. As long as there are such files, the browser asks before it closes the app. */
+function setFileUnsaved(path: string, isUnsaved: boolean): void {
   if (isUnsaved) unsavedPaths.add(path)
   else unsavedPaths.delete(path)
-  // Makes the browser ask whether the user really wants to leave.
   window.onbeforeunload = unsavedPaths.size ? (event) => event.preventDefault() : null
 }
 
@@ -65,17 +65,17 @@ export async function saveChosenFile(tempFilePath: string): Promise<string> {
   try {
     return await saveFile(tempFilePath)
   } catch {
-    setUnsaved(tempFilePath, true)
+    setFileUnsaved(tempFilePath, true)
     await readFile(tempFilePath)
       .then((file) => fileDatabase.storeFile(tempFilePath, file))
-      .then(() => setUnsaved(tempFilePath, false))
+      .then(() => setFileUnsaved(tempFilePath, false))
       .catch((error) => log('warn', 'shell/files', error))
     return tempFilePath
   }
 }
 
 /** Notes that the backend has a file, so that the browser no longer warns about losing it. */
-export const markFileSent = (path: string): void => setUnsaved(path, false)
+export const markFileSent = (path: string): void => setFileUnsaved(path, false)
 
 /**
  * Returns the current address of a chosen file, or an empty text if the phone no longer has the file. `oldPath` may be
@@ -96,7 +96,7 @@ export const isLocalFile = (path: string): boolean =>
 
 /** Deletes a temporary or saved file that is no longer needed. */
 export function releaseFile(path: string): void {
-  setUnsaved(path, false)
+  setFileUnsaved(path, false)
   chosenFiles.delete(path)
   if (path.startsWith('blob:')) {
     URL.revokeObjectURL(path)

@@ -1,11 +1,12 @@
 /** Reads the bytes of a picture file that name its format. */
-const readFormat = (file: Blob) => file.slice(4, 12).text()
+const readPictureFormat = (file: Blob) => file.slice(4, 12).text()
 
 /** Whether a picture has the format HEIC. Many phones use it for photos, but few browsers can show it. */
-export const isHeic = async (file: Blob): Promise<boolean> => /^ftyp(hei|hev|mif1|msf1)/.test(await readFormat(file))
+export const isHeic = async (file: Blob): Promise<boolean> =>
+  /^ftyp(hei|hev|mif1|msf1)/.test(await readPictureFormat(file))
 
 /** Whether a picture has the format AVIF, whatever its name. Web pages often use it, but the backend cannot read it. */
-export const isAvif = async (file: Blob): Promise<boolean> => /^ftypavi[fs]/.test(await readFormat(file))
+export const isAvif = async (file: Blob): Promise<boolean> => /^ftypavi[fs]/.test(await readPictureFormat(file))
 
 /** Milliseconds for decoding a picture. An old phone needs ten seconds, and the decoder must be downloaded first. */
 const TIMEOUT_MS = 60_000

@@ -43,7 +43,7 @@ function parseJson(text: string): unknown {
 async function fetchWithTimeout<T>(
   httpRequest: HttpRequest,
   operation: string,
-  read: (response: Response) => Promise<T>,
+  readReply: (response: Response) => Promise<T>,
 ): Promise<T> {
   // The app's own files are on the phone, so they need no network.
   const isAppFile = httpRequest.url.startsWith('/static/')
@@ -59,7 +59,7 @@ async function fetchWithTimeout<T>(
       signal: abort.signal,
       cache: 'no-store',
     })
-    return await read(response)
+    return await readReply(response)
   } catch (error) {
     if (abort.signal.aborted) throw new TransportFailure(`${operation}:fail timeout`)
     throw new TransportFailure(`${operation}:fail ${error instanceof Error ? error.message : ''}`)

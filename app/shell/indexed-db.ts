@@ -10,7 +10,7 @@ export function toPromise<Result>(request: IDBRequest<Result>): Promise<Result> 
  * Returns a function that opens the object store of an IndexedDB database. Both have the name `name`. `createStore`
  * runs when the database is new.
  */
-export function createStoreOpener(
+export function createIndexedDbOpener(
   name: string,
   createStore = (database: IDBDatabase): unknown => database.createObjectStore(name),
 ) {

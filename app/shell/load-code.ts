@@ -7,10 +7,10 @@ export type CodeLoader<Code> = () => Promise<Code>
 const neverResolves = new Promise<never>(() => {})
 
 /**
- * Whether code cannot be loaded although the backend can be reached. Firefox never requests a module again after it has
- * failed once. Only a reload of the app helps.
+ * Whether the app must be reloaded before this code can be loaded. True if loading fails although the backend can be
+ * reached, because Firefox never requests a module again after it has failed once.
  */
-const needsReload = async (load: CodeLoader<unknown>): Promise<boolean> =>
+const needsAppReload = async (load: CodeLoader<unknown>): Promise<boolean> =>
   (await canReloadApp()) &&
   load().then(
     () => false,
@@ -19,9 +19,9 @@ const needsReload = async (load: CodeLoader<unknown>): Promise<boolean> =>
 
 /**
  * Loads code that the user is not waiting for, and rejects if that fails. If only a reload of the app can help, and
- * `mayReload` returns true, the app is reloaded. If loading fails after this reload too, there is no second reload.
+ * `mayReloadApp` returns true, the app is reloaded. If loading fails after this reload too, there is no second reload.
  */
-export async function loadInBackground<Code>(load: CodeLoader<Code>, mayReload = () => true): Promise<Code> {
+export async function loadInBackground<Code>(load: CodeLoader<Code>, mayReloadApp = () => true): Promise<Code> {
   // The source text of `load` contains the names of its files, so it identifies the code.
   const reloadedKey = `restarted_for ${load}`
   try {
@@ -29,8 +29,8 @@ export async function loadInBackground<Code>(load: CodeLoader<Code>, mayReload =
     windowStorage.remove(reloadedKey)
     return code
   } catch (error) {
-    if (!mayReload() || windowStorage.get(reloadedKey)) throw error
-    if (!(await needsReload(load))) return load()
+    if (!mayReloadApp() || windowStorage.get(reloadedKey)) throw error
+    if (!(await needsAppReload(load))) return load()
     // If the reload cannot be remembered, the app might reload again and again.
     if (!windowStorage.trySet(reloadedKey, true)) throw error
     reloadApp()
@@ -53,7 +53,7 @@ export async function loadCode<Code>(load: CodeLoader<Code>): Promise<Code> {
       failedLoaders.add(load)
       throw error
     }
-    if (!(await needsReload(load))) return load()
+    if (!(await needsAppReload(load))) return load()
     reloadApp()
     return neverResolves
   }

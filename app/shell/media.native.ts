@@ -26,7 +26,7 @@ export const chooseVideo: typeof Browser.chooseVideo = (options) =>
   replaceErrorIfCameraDenied(pickVideo(options), options.sourceType)
 
 /** Saves a picture on Android, in an album with the name of the app. */
-async function saveOnAndroid(uri: string): Promise<void> {
+async function savePictureOnAndroid(uri: string): Promise<void> {
   const { createAlbum, getAlbumsPath, savePhoto } = plugins.Media
   // Ignores errors, because it fails if the album already exists.
   await createAlbum({ name: settings.name }).catch(() => {})
@@ -35,7 +35,7 @@ async function saveOnAndroid(uri: string): Promise<void> {
 }
 
 /** Opens the share sheet of an iPhone, where the user can save the picture. Rejects if they do something else. */
-async function saveOnIphone(uri: string): Promise<void> {
+async function savePictureOnIphone(uri: string): Promise<void> {
   const { activityType } = await plugins.Share.share({ files: [uri] })
   if (!activityType?.endsWith('SaveToCameraRoll')) throw new Error('cancel')
 }
@@ -44,7 +44,7 @@ export const saveToAlbum: typeof Browser.saveToAlbum = async (path) => {
   // The plugins of both systems need a file on the phone.
   const copy = await writeSavedFile(await readFile(path))
   try {
-    await (isAndroid ? saveOnAndroid : saveOnIphone)(toFileUri(copy))
+    await (isAndroid ? savePictureOnAndroid : savePictureOnIphone)(toFileUri(copy))
   } catch (error) {
     throw new ChooserFailure(`saveImageToPhotosAlbum:fail ${(error as Error).message}`)
   } finally {

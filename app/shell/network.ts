@@ -15,11 +15,12 @@ function getNetworkType(): NetworkType {
 
 export const isConnected = (): boolean => getNetworkType() !== 'none'
 
-const notifyListeners = (): void => listeners.notify({ isConnected: isConnected(), networkType: getNetworkType() })
+const notifyNetworkListeners = (): void =>
+  listeners.notify({ isConnected: isConnected(), networkType: getNetworkType() })
 
-window.addEventListener('online', notifyListeners)
-window.addEventListener('offline', notifyListeners)
-watch(() => simulatedPhone.network, notifyListeners, { flush: 'sync' })
+window.addEventListener('online', notifyNetworkListeners)
+window.addEventListener('offline', notifyNetworkListeners)
+watch(() => simulatedPhone.network, notifyNetworkListeners, { flush: 'sync' })
 
 /**
  * Adds a listener that runs when the network is lost, changes or returns. Call the returned function to remove it.

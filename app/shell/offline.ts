@@ -42,11 +42,11 @@ export async function reloadIfOutdated(): Promise<boolean> {
   const page = await fetchStartPage()
   if (!page || page.includes(getRunningScriptUrl())) return false
   // Otherwise the service worker would open the old version from its cache.
-  if ('caches' in window) await cacheNewerPage().catch(() => {})
+  if ('caches' in window) await cacheNewerStartPage().catch(() => {})
   if (!windowStorage.trySet(RELOADED_VERSION_KEY, getRunningScriptUrl())) return false
   reloadApp()
   return true
 }
 
 /** Caches the HTML page of the new version. `service-worker.ts` uses it for the next start of the app. */
-const cacheNewerPage = async () => (await caches.open('newer-page')).add('/')
+const cacheNewerStartPage = async () => (await caches.open('newer-page')).add('/')

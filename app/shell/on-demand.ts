@@ -9,12 +9,12 @@ const RETRY_DELAY_MS = 3000
 /** Loads code in the background. If that fails, for example without a network, it tries again until it succeeds. */
 export async function loadWithRetries<Code>(load: CodeLoader<Code>): Promise<Code> {
   let page: OpenPage | undefined
-  // A reload would lose what the user is typing. So it is only allowed on tab pages, which have nothing to type into,
-  // and on the page that was open when loading failed first. On any other page the user may have begun to type.
-  const mayReload = () => !!page && (page === topPage() || topPage()?.definition.tab !== undefined)
+  // Allows a reload of the app only on pages where the user has typed nothing that would be lost: tab pages, which have
+  // no fields, and the page that was open when loading failed first.
+  const mayReloadApp = () => !!page && (page === topPage() || topPage()?.definition.tab !== undefined)
   for (;;) {
     try {
-      return await loadInBackground(load, mayReload)
+      return await loadInBackground(load, mayReloadApp)
     } catch (error) {
       log('warn', 'shell/on-demand', error)
     }

@@ -88,7 +88,7 @@ export const transition = shallowRef<'none' | 'forward' | 'back' | 'fade'>('none
 export const topPage = (): OpenPage | undefined => pageStack[pageStack.length - 1]
 
 /** Calls a function. If it throws, the error is logged and the result is undefined. */
-function callSafely<Args extends unknown[]>(callback: (...args: Args) => unknown, ...args: Args): unknown {
+function callAndLogErrors<Args extends unknown[]>(callback: (...args: Args) => unknown, ...args: Args): unknown {
   try {
     return callback(...args)
   } catch (error) {
@@ -97,7 +97,7 @@ function callSafely<Args extends unknown[]>(callback: (...args: Args) => unknown
 }
 
 export function runHooks<Args extends unknown[]>(hooks: ((...args: Args) => unknown)[], ...args: Args): void {
-  for (const hook of [...hooks]) callSafely(hook, ...args)
+  for (const hook of [...hooks]) callAndLogErrors(hook, ...args)
 }
 
 function decodeQueryValue(text: string): string {
@@ -194,7 +194,7 @@ function hidePage(page: OpenPage | undefined): void {
 function showPage(page: OpenPage | undefined): void {
   if (!page) return
   page.isRendered = true
-  // If the page is not loaded yet, `loadPage` calls this function again.
+  // If the page is not loaded yet, `runLoadHooks` calls this function again.
   if (!page.isLoaded || page.isShown || !isAppInForeground()) return
   page.isShown = true
   runHooks(page.hooks.onShow)
@@ -213,7 +213,7 @@ function markPagesClosed(pages: OpenPage[]): void {
 export const markPageReady = (page: OpenPage): void => void (page.isReady = true)
 
 /** Runs the load and show hooks of a page. `PageFrame` calls it after the setup of the page's components. */
-export function loadPage(page: OpenPage): void {
+export function runLoadHooks(page: OpenPage): void {
   if (page.isLoaded || page.isClosed) return
   page.isLoaded = true
   runHooks(page.hooks.onLoad, page.query)
@@ -224,7 +224,7 @@ export function loadPage(page: OpenPage): void {
  * Runs the hide and unload hooks of a page that stays open but loses its component. That happens when the component
  * crashes, or when a developer edits it while `npm run dev` is running. The next component is loaded as usual.
  */
-export function unloadPage(page: OpenPage): void {
+export function runUnloadHooks(page: OpenPage): void {
   if (!page.isLoaded || page.isClosed) return
   hidePage(page)
   runHooks(page.hooks.onUnload)
@@ -235,11 +235,11 @@ onAppShow(() => showPage(topPage()))
 onAppHide(() => hidePage(topPage()))
 setSignalHandler('shareCard', () => topPage()?.hooks.onShareCard[0]?.())
 
-/** Opens or closes pages with `change`, and then updates the browser history and shows the page on top. */
-function changePageStack(nextTransition: typeof transition.value, change: () => void): void {
-  transition.value = nextTransition
-  change()
-  browserHistory.syncEntries(pageStack.map(({ fullPath }) => fullPath))
+/** Calls `openOrClosePages`, and then updates the browser history and shows the page on top. */
+function changePageStack(animation: typeof transition.value, openOrClosePages: () => void): void {
+  transition.value = animation
+  openOrClosePages()
+  browserHistory.syncHistoryWithPages(pageStack.map(({ fullPath }) => fullPath))
   showPage(topPage())
 }
 
@@ -371,11 +371,11 @@ const leftPageListeners = createListeners('shell/page-stack')
 export const onLeftPageFinished = leftPageListeners.add
 
 /**
- * Closes a page that has finished its work, after `delay` ms, so that the user can read a toast such as "Saved". Closes
+ * Closes a page that has finished its work, after `delayMs`, so that the user can read a toast such as "Saved". Closes
  * no other page if the user has already left this one. If it is the only open page, the home page replaces it.
  */
-export async function closePage(page: OpenPage, delay = 0): Promise<void> {
-  if (delay) await new Promise((resolve) => setTimeout(resolve, delay))
+export async function closePage(page: OpenPage, delayMs = 0): Promise<void> {
+  if (delayMs) await new Promise((resolve) => setTimeout(resolve, delayMs))
   const index = pageStack.indexOf(page)
   if (index < 0) return leftPageListeners.notify()
   if (pageStack.length === 1) return reLaunch(homeUrl)
@@ -387,11 +387,11 @@ export async function closePage(page: OpenPage, delay = 0): Promise<void> {
  * `onBackPress`, which can prevent it.
  */
 const mayGoBack = (): boolean =>
-  !backInterceptors.some((intercept) => callSafely(intercept)) &&
-  !topPage()?.hooks.onBackPress.some((hook) => callSafely(hook) === true)
+  !backInterceptors.some((intercept) => callAndLogErrors(intercept)) &&
+  !topPage()?.hooks.onBackPress.some((hook) => callAndLogErrors(hook) === true)
 
 /** Closes the visible page after a swipe from the left edge, unless the page prevents it. */
-export function swipeBack(): void {
+export function closePageAfterSwipe(): void {
   if (pageStack.length > 1 && mayGoBack()) closeTopPages(1)
 }
 
@@ -425,7 +425,7 @@ export async function startRouter(
       // Undoes the "forward" button, which phones don't have.
       if (position >= top || !mayGoBack()) browserHistory.restoreHistoryPosition(top)
       else if (position >= 0) closeTopPages(top - position)
-      else if (topPage()?.definition.quitOnBack) browserHistory.enqueueMinimizeApp()
+      else if (topPage()?.definition.quitOnBack) browserHistory.minimizeAppAfterHistoryChanges()
       else {
         browserHistory.restoreHistoryPosition(top)
         void reLaunch(homeUrl)

@@ -27,26 +27,25 @@ let connectedAddress = ''
 const pause = () => new Promise((resolve) => setTimeout(resolve, STEP_MS))
 
 /**
- * Simulates the result of a step: waits for a moment, and then passes an event to the callback. `failures` are the
- * names of the error events that are possible in this step. If `simulatedPhone.provisioning.failure` is one of these
- * names, the callback gets that error event. If it is "silence:" and the first of these names, the callback gets no
- * event.
+ * Waits for a moment, and then calls the callback with the event that ends a step. This is the event from
+ * `createSuccessEvent`, or the error event that `simulatedPhone.provisioning.failure` names, if `possibleFailures`
+ * contains its name. With "silence:" and the first of these names, the callback is not called.
  */
-async function sendEventOrFailure(
+async function simulateStepResult(
   callback: EventCallback,
-  failures: string[],
+  possibleFailures: string[],
   createSuccessEvent: () => Promise<PluginEvent>,
 ) {
   await pause()
   const failure = simulatedPhone.provisioning?.failure ?? ''
-  if (failure === `silence:${failures[0]}`) return
-  if (failures.includes(failure)) return callback({ opt: failure })
-  callback(await createSuccessEvent().catch(() => ({ opt: failures[0]! })))
+  if (failure === `silence:${possibleFailures[0]}`) return
+  if (possibleFailures.includes(failure)) return callback({ opt: failure })
+  callback(await createSuccessEvent().catch(() => ({ opt: possibleFailures[0]! })))
 }
 
 /** Simulates the native plugin. `simulatedPhone.provisioning` controls how it behaves. */
 export const simulatedPlugin: ProvisionPlugin = {
-  onSetCallback: (callback) => void (notifyConnection = callback),
+  onSetCallback: (onConnectionEvent) => void (notifyConnection = onConnectionEvent),
   getBuildVersion: (callback) => callback({ version: 34 }),
   isProviderEnabled: (callback) => callback({ enabled: simulatedPhone.provisioning?.locationService }),
   isBluetoothEnable: (callback) => callback({ enabled: simulatedPhone.provisioning?.bluetooth }),
@@ -55,8 +54,8 @@ export const simulatedPlugin: ProvisionPlugin = {
   startScan(_, callback) {
     if (simulatedPhone.provisioning?.failure === 'onScanStartFailed') return callback({ opt: 'onScanStartFailed' })
     foundDevices = new Map()
-    // Devices send their data again and again, so the scan reports them several times.
-    const findDevices = async () => {
+    // Reports each device several times, because real devices send their data again and again.
+    const reportNearbyDevices = async () => {
       const ownTimer = scanTimer
       if (simulatedPhone.provisioning?.failure === 'scanFailed') return callback({ opt: 'onFailure' })
       const devices = await requestFromDeviceSimulator<ScannedDevice[]>('devices').catch(() => [])
@@ -67,8 +66,8 @@ export const simulatedPlugin: ProvisionPlugin = {
         callback({ opt: 'onDeviceFound', device })
       }
     }
-    scanTimer = setInterval(findDevices, 5 * STEP_MS)
-    void findDevices()
+    scanTimer = setInterval(reportNearbyDevices, 5 * STEP_MS)
+    void reportNearbyDevices()
   },
   stopScan() {
     clearInterval(scanTimer)
@@ -78,7 +77,7 @@ export const simulatedPlugin: ProvisionPlugin = {
   connectBLEDevice({ address }) {
     if (!foundDevices.has(address) || simulatedPhone.provisioning?.failure === 'unknownAddress') return false
     connectedAddress = address
-    void sendEventOrFailure(
+    void simulateStepResult(
       (event) => connectedAddress === address && notifyConnection(event),
       ['connection'],
       async () => {
@@ -92,13 +91,13 @@ export const simulatedPlugin: ProvisionPlugin = {
   disconnectDevice: () => void (connectedAddress = ''),
 
   scanNetworks: (callback) =>
-    void sendEventOrFailure(callback, ['onWiFiScanFailed'], async () => ({
+    void simulateStepResult(callback, ['onWiFiScanFailed'], async () => ({
       opt: 'onWifiListReceived',
       wifiList: await requestFromDeviceSimulator<WifiNetwork[]>('networks'),
     })),
 
   sendDataToCustomEndPoint: (_, callback) =>
-    void sendEventOrFailure(callback, ['onFailure'], async () => ({
+    void simulateStepResult(callback, ['onFailure'], async () => ({
       opt: 'onSuccess',
       returnData: JSON.stringify(await requestFromDeviceSimulator('identity', { address: connectedAddress })),
     })),
@@ -118,7 +117,7 @@ export const simulatedPlugin: ProvisionPlugin = {
       'onProvisioningFailed',
     ]
     for (const opt of ['wifiConfigSent', 'wifiConfigApplied']) await pause().then(() => callback({ opt }))
-    await sendEventOrFailure(callback, failures, async () => ({
+    await simulateStepResult(callback, failures, async () => ({
       opt: isIn ? 'deviceProvisioningSuccess' : 'provisioningFailedFromDevice',
     }))
   },

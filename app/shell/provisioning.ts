@@ -96,11 +96,11 @@ export const openBluetoothSettings = (): Promise<boolean> =>
  * Plays a silent sound, so that the phone does not pause the app in the background. Call the returned function to stop
  * it.
  */
-export function keepAppRunning(soundPath: string): () => void {
-  const player = new Audio(soundPath)
+export function keepAppRunning(silentSoundPath: string): () => void {
+  const player = new Audio(silentSoundPath)
   player.loop = true
   player.volume = 0
-  // Some phones do not allow sounds. The app then works without this.
+  // Ignores errors, because some phones do not allow sounds. They may pause the app in the background.
   player.play().catch(() => {})
   return () => {
     player.pause()

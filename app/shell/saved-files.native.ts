@@ -11,13 +11,13 @@ const getFileLocation = (name: string) => ({ path: FOLDER + name, directory: DIR
 /** Files are written in chunks of this size, because the text of a whole video does not fit into the memory. */
 const CHUNK_BYTES = 1 << 20
 
-/** The address of each saved file begins with this path. It is empty until `locateSavedFiles` has finished. */
+/** The address of each saved file begins with this path. It is empty until `updateSavedFilesPath` has finished. */
 export let savedFilesPath: typeof Browser.savedFilesPath = ''
 
 const LAST_PATH_KEY = 'saved_files_path'
 
-/** Finds the folder with the saved files. Must run before the app starts. */
-export async function locateSavedFiles(): Promise<void> {
+/** Finds out the path of the folder with the saved files. Must run before the app starts. */
+export async function updateSavedFilesPath(): Promise<void> {
   const { uri } = await plugins.Filesystem.getUri(getFileLocation(''))
   savedFilesPath = new URL(window.Capacitor.convertFileSrc(uri), location.href).pathname.replace(/\/?$/, '/')
   const previousPath = storage.get<string>(LAST_PATH_KEY)

@@ -1,6 +1,6 @@
 import { log } from './log'
 import { findNativeModule } from './native'
-import { toPromise, createStoreOpener } from './indexed-db'
+import { toPromise, createIndexedDbOpener } from './indexed-db'
 
 /** Storage for passwords and tokens that cannot be read from outside the app. */
 interface SecretStore {
@@ -11,17 +11,18 @@ interface SecretStore {
 
 const KEY_NAME = 'key'
 
-const openStore = createStoreOpener('secrets')
-const readEntry = async <Value>(name: string) => toPromise<Value | undefined>((await openStore('readonly')).get(name))
-const writeEntry = async (name: string, value: unknown) =>
+const openStore = createIndexedDbOpener('secrets')
+const readFromDatabase = async <Value>(name: string) =>
+  toPromise<Value | undefined>((await openStore('readonly')).get(name))
+const writeToDatabase = async (name: string, value: unknown) =>
   void (await toPromise((await openStore('readwrite')).put(value, name)))
 
 /** Returns the encryption key. The browser allows the app to use the key, but not to read or copy it. */
 async function getEncryptionKey(): Promise<CryptoKey> {
-  const storedKey = await readEntry<CryptoKey>(KEY_NAME)
+  const storedKey = await readFromDatabase<CryptoKey>(KEY_NAME)
   if (storedKey) return storedKey
   const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
-  await writeEntry(KEY_NAME, key)
+  await writeToDatabase(KEY_NAME, key)
   return key
 }
 
@@ -30,7 +31,7 @@ const secretsInMemory = new Map<string, string>()
 const browserStore: SecretStore = {
   async get(name) {
     if (!crypto.subtle) return secretsInMemory.get(name)
-    const entry = await readEntry<{ iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer }>(name)
+    const entry = await readFromDatabase<{ iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer }>(name)
     if (!entry) return undefined
     return new TextDecoder().decode(
       await crypto.subtle.decrypt({ name: 'AES-GCM', iv: entry.iv }, await getEncryptionKey(), entry.data),
@@ -44,7 +45,7 @@ const browserStore: SecretStore = {
       await getEncryptionKey(),
       new TextEncoder().encode(secret),
     )
-    await writeEntry(name, { iv, data })
+    await writeToDatabase(name, { iv, data })
   },
   async clear() {
     secretsInMemory.clear()
@@ -52,12 +53,12 @@ const browserStore: SecretStore = {
   },
 }
 
-const getStore = () => findNativeModule<SecretStore>('secrets') ?? browserStore
+const getSecretStore = () => findNativeModule<SecretStore>('secrets') ?? browserStore
 const logError = (error: unknown) => log('warn', 'shell/secrets', error)
 
 /** Returns a secret, or an empty text if there is none or it cannot be read. */
 export const getSecret = (name: string): Promise<string> =>
-  getStore()
+  getSecretStore()
     .get(name)
     .then((secret) => secret ?? '')
     .catch((error) => {
@@ -67,7 +68,7 @@ export const getSecret = (name: string): Promise<string> =>
 
 /** Saves a secret. Resolves to false if that fails. */
 export const saveSecret = (name: string, secret: string): Promise<boolean> =>
-  getStore()
+  getSecretStore()
     .set(name, secret)
     .then(() => true)
     .catch((error) => {
@@ -76,4 +77,4 @@ export const saveSecret = (name: string, secret: string): Promise<boolean> =>
     })
 
 /** Removes all secrets. Runs when the user signs out. */
-export const clearSecrets = (): Promise<void> => getStore().clear().catch(logError)
+export const clearSecrets = (): Promise<void> => getSecretStore().clear().catch(logError)

@@ -18,7 +18,7 @@ export const CACHE_PREFIX = 'copy_'
 
 /** Keys that were written or removed since the last backup. `storage-backup.ts` makes the backups. */
 export const unsavedChanges = { keys: new Set<string>(), onChange: () => {} }
-function recordChange(key: string): void {
+function markKeyForBackup(key: string): void {
   if (key.startsWith(CACHE_PREFIX)) return
   unsavedChanges.keys.add(key)
   unsavedChanges.onChange()
@@ -88,6 +88,6 @@ const createStorage = (getArea: () => Storage, onChange = (_key: string) => {}) 
   },
 })
 
-export const storage = createStorage(() => localStorage, recordChange)
+export const storage = createStorage(() => localStorage, markKeyForBackup)
 /** Like `storage`, but only for this window and until it closes. */
 export const windowStorage = createStorage(() => sessionStorage)

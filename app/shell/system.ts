@@ -84,8 +84,8 @@ export function systemInfo(): SystemInfo {
 }
 
 /**
- * Returns how many px the unit `rpx` has. This is 1/750 of the screen width, or 1/750 of `width` if the screen is wider
- * than `above` px.
+ * Returns the size of the unit `rpx` in px: 1/750 of the screen width. On screens wider than `above` px it is 1/750 of
+ * `width` instead.
  */
 export function getPxPerRpx(unitBase: { width: number; above: number }): number {
   const { width } = windowSize.value
@@ -149,10 +149,10 @@ export async function copyText(text: string): Promise<void> {
   if (!isCopied) throw new Error('setClipboardData:fail')
 }
 
-/** Opens an address in the phone's browser. Returns false if it is not an http or https address. */
-export function openInBrowser(address: string): boolean {
+/** Opens a URL in the phone's browser. Returns false if it is not an http or https URL. */
+export function openInBrowser(url: string): boolean {
   try {
-    const { protocol, href } = new URL(address, settings.serviceHost)
+    const { protocol, href } = new URL(url, settings.serviceHost)
     if (protocol !== 'https:' && protocol !== 'http:') return false
     window.open(href, '_blank', 'noopener')
     return true
@@ -168,14 +168,14 @@ const APP_OPEN_TIMEOUT_MS = 1500
 export function openAppLink(link: string): Promise<boolean> {
   if (/^https?:/.test(link)) return Promise.resolve(openInBrowser(link))
   return new Promise((resolve) => {
-    const stopWaitingForApp = (isOpened: boolean) => {
+    const stopWaitingForOtherApp = (isAppOpened: boolean) => {
       clearTimeout(timer)
-      window.removeEventListener('blur', reportAppOpened)
-      resolve(isOpened)
+      window.removeEventListener('blur', reportOtherAppOpened)
+      resolve(isAppOpened)
     }
-    const reportAppOpened = () => stopWaitingForApp(true)
-    const timer = setTimeout(stopWaitingForApp, APP_OPEN_TIMEOUT_MS, false)
-    window.addEventListener('blur', reportAppOpened)
+    const reportOtherAppOpened = () => stopWaitingForOtherApp(true)
+    const timer = setTimeout(stopWaitingForOtherApp, APP_OPEN_TIMEOUT_MS, false)
+    window.addEventListener('blur', reportOtherAppOpened)
     location.assign(link)
   })
 }

@@ -44,7 +44,7 @@ export function useAccidentalTapBlocker() {
         : transition.value !== 'back' || !isSameIcon
     if (isSecond && isNewTarget) {
       event.stopPropagation()
-      // The tap must not submit a form either.
+      // Prevents the blocked tap from submitting a form.
       event.preventDefault()
       // Keeps the target of the first tap, so that a third quick tap is blocked too.
       Object.assign(lastTap, { at, x, y })

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { pageStack, swipeBack, topPage } from './page-stack'
+import { pageStack, closePageAfterSwipe, topPage } from './page-stack'
 import { isSingleTouch } from './system'
 
 /** The gesture must start within this distance from the left edge, in px. */
@@ -9,7 +9,10 @@ const MIN_DISTANCE_RATIO = 0.35
 /** The page also closes after a faster swipe, in px per ms. */
 const MIN_FLICK_SPEED = 0.5
 
-/** Returns handlers for the gesture that moves the visible page to the right to close it, and its offset in px. */
+/**
+ * Lets the user close the visible page by swiping it to the right. Returns the handlers of the touch events, and
+ * `offset`: how far the finger has moved the page, in px.
+ */
 export function useSwipeBack() {
   const offset = ref(0)
   let startPoint: { x: number; y: number; at: number } | null = null
@@ -24,7 +27,7 @@ export function useSwipeBack() {
         ? { x: touches[0].clientX, y: touches[0].clientY, at: Date.now() }
         : null
   }
-  function updateSwipe({ touches }: TouchEvent) {
+  function movePageWithFinger({ touches }: TouchEvent) {
     if (!startPoint) return
     const distance = touches[0].clientX - startPoint.x
     if (!offset.value && Math.abs(touches[0].clientY - startPoint.y) > Math.abs(distance)) startPoint = null
@@ -38,8 +41,8 @@ export function useSwipeBack() {
     if (!startPoint) return
     const speed = offset.value / Math.max(1, Date.now() - startPoint.at)
     if (offset.value > innerWidth * MIN_DISTANCE_RATIO || (speed > MIN_FLICK_SPEED && offset.value > EDGE_WIDTH))
-      swipeBack()
+      closePageAfterSwipe()
     cancelSwipe()
   }
-  return { offset, startSwipe, updateSwipe, endSwipe, cancelSwipe }
+  return { offset, startSwipe, movePageWithFinger, endSwipe, cancelSwipe }
 }

@@ -1,11 +1,11 @@
 import { settings } from '../../settings'
 import { registerNativeModule } from '../native'
-import { locateSavedFiles } from '../saved-files.native'
+import { updateSavedFilesPath } from '../saved-files.native'
 import { simulatedPhone } from '../simulated-phone'
 import { isAndroid, plugins, type NetworkStatus } from './capacitor'
 
 /** Returns the path of the page that a link opens, or an empty text if the link does not belong to the app. */
-function findLinkedPage(link = ''): string {
+function getPagePathFromLink(link = ''): string {
   const path = link.startsWith(`${settings.serviceHost}/`) ? link.slice(settings.serviceHost.length) : ''
   return path.startsWith('/pages') ? path : ''
 }
@@ -14,7 +14,7 @@ let linkListener: ((page: string) => void) | undefined
 /** Sets the function that runs when the user taps a link to a page of the app. */
 export const onLinkOpened = (listener: (page: string) => void): void => void (linkListener = listener)
 
-function updateNetwork({ connected, connectionType }: NetworkStatus): void {
+function updateNetworkType({ connected, connectionType }: NetworkStatus): void {
   // With null the app asks the browser, which knows the speed of mobile networks.
   simulatedPhone.network = !connected ? 'none' : connectionType === 'wifi' ? 'wifi' : null
 }
@@ -47,7 +47,10 @@ export async function forwardPhoneEventsToApp(): Promise<void> {
   // The packaged app also has a browser history with one entry for each open page.
   plugins.App.addListener('backButton', () => history.back())
   // This event also occurs for the link that has started the app. There is no listener yet then.
-  plugins.App.addListener('appUrlOpen', ({ url }) => findLinkedPage(url) && linkListener?.(findLinkedPage(url)))
+  plugins.App.addListener(
+    'appUrlOpen',
+    ({ url }) => getPagePathFromLink(url) && linkListener?.(getPagePathFromLink(url)),
+  )
   if (isAndroid) {
     trackKeyboard()
     plugins.App.addListener('appStateChange', ({ isActive }) =>
@@ -58,7 +61,7 @@ export async function forwardPhoneEventsToApp(): Promise<void> {
     plugins.App.addListener('pause', () => simulatedPhone.hideApp())
     plugins.App.addListener('resume', () => simulatedPhone.showApp())
   }
-  plugins.Network.addListener('networkStatusChange', updateNetwork)
+  plugins.Network.addListener('networkStatusChange', updateNetworkType)
   registerNativeModule('screen', {
     setFullScreen: (on: boolean) => void (on ? plugins.StatusBar.hide() : plugins.StatusBar.show()),
   })
@@ -67,11 +70,12 @@ export async function forwardPhoneEventsToApp(): Promise<void> {
     plugins.Network.getStatus(),
     plugins.StatusBar.getInfo(),
     plugins.App.getLaunchUrl(),
-    locateSavedFiles(),
+    updateSavedFilesPath(),
   ])
-  updateNetwork(network)
+  updateNetworkType(network)
   // On iPhones, the page measures the status bar itself. Only that value changes when the screen rotates.
   if (isAndroid) simulatedPhone.statusBar = bar.height
   // Puts the page of the link into the address bar, where the app reads its first page. Not after a reload of the app.
-  if (findLinkedPage(launch?.url) && history.length === 1) history.replaceState(null, '', findLinkedPage(launch?.url))
+  if (getPagePathFromLink(launch?.url) && history.length === 1)
+    history.replaceState(null, '', getPagePathFromLink(launch?.url))
 }
