@@ -57,7 +57,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
    * message or the conversation was removed.
    */
   function findConversationToAnswer({ id, conversationId }: Message) {
-    return unansweredMessages.get(id) && conversations.findMessage(id) && conversations.find(conversationId)
+    return unansweredMessages.get(id) && conversations.findMessage(id) && conversations.findConversation(conversationId)
   }
 
   function createAnswersToMessage(userMessage: Message, { text }: AnswerPlan): CompanionAnswer[] {
@@ -76,7 +76,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
     unansweredMessages.remove(userMessage.id)
     if (!conversation) return []
     const memberAnswers = answers.filter(({ pet }) => conversation.petIds.includes(pet.id))
-    if (memberAnswers.length) points.subtract(userMessage.owner, price)
+    if (memberAnswers.length) points.subtractPoints(userMessage.owner, price)
     return memberAnswers.map(({ pet, content }, index) => {
       const requestId = buildRequestId(userMessage.id, index)
       const sender = { senderType: 'PET', senderId: pet.id, senderName: pet.name } as const
@@ -90,12 +90,12 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
   async function sendAnswer(answer: SavedAnswer, userMessage: Message, plan: AnswerPlan, isAlreadyStreamed: boolean) {
     const stream = createAnswerStream(connections, userMessage, answer)
     if (!plan.whole && !isAlreadyStreamed) {
-      stream.sendStart()
+      stream.sendStartFrame()
       await stream.sendWords(answer.content, plan)
     }
-    connections.send(answer.owner, { type: 'chat_message', data: toMessageRecord(answer) })
-    if (plan.twice) connections.send(answer.owner, { type: 'chat_message', data: toMessageRecord(answer) })
-    stream.sendEnd()
+    connections.sendFrames(answer.owner, { type: 'chat_message', data: toMessageRecord(answer) })
+    if (plan.twice) connections.sendFrames(answer.owner, { type: 'chat_message', data: toMessageRecord(answer) })
+    stream.sendEndFrame()
   }
 
   /**
@@ -103,16 +103,16 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
    * undefined if the model wrote nothing and the app's own text must be used.
    */
   async function streamModelAnswer(userMessage: Message, [firstAnswer, ...otherAnswers]: CompanionAnswer[]) {
-    if (!firstAnswer?.prompt || !model.isReady(userMessage.owner)) return undefined
+    if (!firstAnswer?.prompt || !model.isReadyForUser(userMessage.owner)) return undefined
     let modelText = ''
     let savedAnswers: SavedAnswer[] | undefined
     const saveModelAnswer = () =>
       (savedAnswers ??= saveAnswers(userMessage, [{ ...firstAnswer, content: modelText.trim() }, ...otherAnswers]))
-    const isAnswerNeeded = () =>
+    const isAnswerStillNeeded = () =>
       !!savedAnswers || (!isClosed && !!findConversationToAnswer(userMessage)?.petIds.includes(firstAnswer.pet.id))
 
     const abortController = new AbortController()
-    const checkTimer = setInterval(() => isAnswerNeeded() || abortController.abort(), CHECK_INTERVAL_MS)
+    const checkTimer = setInterval(() => isAnswerStillNeeded() || abortController.abort(), CHECK_INTERVAL_MS)
     finishByConversation.set(userMessage.conversationId, () => {
       if (!modelText) return
       saveModelAnswer()
@@ -128,16 +128,16 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
       firstAnswer.prompt,
       abortController.signal,
     )) {
-      if (!modelText) stream.sendStart()
+      if (!modelText) stream.sendStartFrame()
       modelText += sentence
-      await stream.sendWords(sentence, { shouldContinue: isAnswerNeeded })
+      await stream.sendWords(sentence, { shouldContinue: isAnswerStillNeeded })
     }
     clearInterval(checkTimer)
     finishByConversation.delete(userMessage.conversationId)
 
     if (!modelText || isClosed) return undefined
-    if (isAnswerNeeded()) return store.runTransaction(saveModelAnswer)
-    stream.sendEnd()
+    if (isAnswerStillNeeded()) return store.runTransaction(saveModelAnswer)
+    stream.sendEndFrame()
     return []
   }
 
@@ -157,19 +157,20 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
     const savedAnswers = modelAnswers ?? store.runTransaction(() => saveAnswers(userMessage, answers))
     await store.waitUntilSaved()
     for (const answer of savedAnswers) await sendAnswer(answer, userMessage, plan, answer === modelAnswers?.[0])
-    if (savedAnswers.length) sendPoints(userMessage.owner)
+    if (savedAnswers.length) sendRemainingPoints(userMessage.owner)
   }
 
-  const sendPoints = (userId: number) =>
-    connections.send(userId, { type: 'points_update', data: { points: points.get(userId) } })
+  const sendRemainingPoints = (userId: number) =>
+    connections.sendFrames(userId, { type: 'points_update', data: { points: points.getPoints(userId) } })
 
   return {
-    addTestAnswerPlan: (plan: AnswerPlan) => void testAnswerPlans.push(plan),
-    sendPoints,
+    /** Tests call this to determine how the next message is answered. */
+    planTestAnswer: (plan: AnswerPlan) => void testAnswerPlans.push(plan),
+    sendRemainingPoints,
 
     /** Returns the user's points, less those that the answers to their waiting messages will cost. */
     getAvailablePoints: (userId: number) =>
-      unansweredMessages.where('owner', userId).reduce((left, { price }) => left - price, points.get(userId)),
+      unansweredMessages.where('owner', userId).reduce((left, { price }) => left - price, points.getPoints(userId)),
 
     /**
      * Notes that a message needs an answer. Call this in the same transaction that saves the message, so that either
@@ -192,7 +193,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
       if (activeMessageIds.has(userMessage.id)) return
       if (!unansweredMessages.get(userMessage.id)) {
         const savedAnswers = conversations.getAnswers(userMessage)
-        return connections.send(
+        return connections.sendFrames(
           userMessage.owner,
           ...savedAnswers.map((answer) => ({ type: 'chat_message', data: toMessageRecord(answer) }) as const),
         )

@@ -18,13 +18,13 @@ export function createAnswerStream(connections: Connections, userMessage: Messag
   const { conversationId, clientMessageId, owner } = userMessage
   const { requestId, senderId, senderName } = answer
   const commonFields = { conversationId, requestId, clientMessageId, senderId, senderName }
-  let send: ReturnType<Connections['createSender']>
+  let send: ReturnType<Connections['createSenderToCurrentPhones']>
   let startTime: number
   let partIndex = 0
   return {
-    sendStart() {
+    sendStartFrame() {
       startTime = answer.sendTime ?? Date.now()
-      send = connections.createSender(owner)
+      send = connections.createSenderToCurrentPhones(owner)
       send({ type: 'chat_start', data: commonFields })
     },
 
@@ -42,6 +42,6 @@ export function createAnswerStream(connections: Connections, userMessage: Messag
       }
     },
 
-    sendEnd: () => connections.send(owner, { type: 'chat_complete', data: commonFields }),
+    sendEndFrame: () => connections.sendFrames(owner, { type: 'chat_complete', data: commonFields }),
   }
 }

@@ -5,9 +5,9 @@ import { type Pet, PETS } from '../spaces/space-access'
 import type { AnswerService } from './answer-service'
 import { createChatPoints } from './chat-points'
 import { trainTopicClassifiers } from './companions/help-topics'
-import { createEventMessage } from './companions/event-messages'
+import { createMessageAboutPetEvent } from './companions/event-messages'
 import type { Connections } from './connections'
-import { type Conversation, createConversationAccess, toMember, toMessageRecord } from './conversations'
+import { type Conversation, createConversationAccess, toConversationMember, toMessageRecord } from './conversations'
 
 /** Milliseconds between two checks for events that companions write about, such as a birthday. */
 const CHECK_INTERVAL_MS = 5 * 60_000
@@ -29,24 +29,29 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
       senderId: pet.id,
       senderName: pet.name,
     })
-    connections.send(pet.owner, { type: 'chat_message', data: toMessageRecord(message) })
+    connections.sendFrames(pet.owner, { type: 'chat_message', data: toMessageRecord(message) })
   }
 
-  /** Lets companions write about new events, at most one message for each user. */
-  async function sendEventMessages(now = Date.now()) {
+  /** Lets companions write about new events such as birthdays, at most one message for each user. */
+  async function sendMessagesAboutPetEvents(now = Date.now()) {
     await trainTopicClassifiers()
-    for (const owner of new Set(conversations.getAll().map((conversation) => conversation.owner))) {
-      store.runTransaction(() => sendEventMessage(owner, now))
+    for (const owner of new Set(conversations.getAllConversations().map((conversation) => conversation.owner))) {
+      store.runTransaction(() => sendMessageAboutPetEvent(owner, now))
       // Lets waiting requests run in between, because a user with many pets takes long.
       await setImmediate()
     }
   }
-  function sendEventMessage(owner: number, now: number) {
+  function sendMessageAboutPetEvent(owner: number, now: number) {
     const singleConversations = conversations.getByUser(owner).filter(({ isGroup }) => !isGroup)
-    const eventMessage = createEventMessage(store, owner, singleConversations.flatMap(conversations.getMembers), now)
+    const eventMessage = createMessageAboutPetEvent(
+      store,
+      owner,
+      singleConversations.flatMap(conversations.getMembers),
+      now,
+    )
     if (eventMessage)
       sendCompanionMessage(
-        conversations.findWithPet(owner, eventMessage.pet.id)!,
+        conversations.findConversationWithPet(owner, eventMessage.pet.id)!,
         eventMessage.pet,
         eventMessage.content,
       )
@@ -54,22 +59,22 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
 
   let currentDay = new Date().getDate()
   /** Sends messages about new events. After midnight, also sends the renewed points to users who are connected. */
-  function sendEventMessagesAndNewPoints() {
-    if (currentDay !== new Date().getDate()) connections.getUserIds().forEach(answerService.sendPoints)
+  function sendPetEventsAndNewPoints() {
+    if (currentDay !== new Date().getDate()) connections.getUserIds().forEach(answerService.sendRemainingPoints)
     currentDay = new Date().getDate()
-    return sendEventMessages()
+    return sendMessagesAboutPetEvents()
   }
-  runPeriodically(CHECK_INTERVAL_MS, { api }, sendEventMessagesAndNewPoints)
-  bus.on('control-clock', (at) => void sendEventMessages(at))
+  runPeriodically(CHECK_INTERVAL_MS, { api }, sendPetEventsAndNewPoints)
+  bus.on('control-clock', (at) => void sendMessagesAboutPetEvents(at))
 
   const findConversationsWithPet = (petId: number) =>
-    conversations.getAll().filter(({ petIds }) => petIds.includes(petId))
+    conversations.getAllConversations().filter(({ petIds }) => petIds.includes(petId))
 
   bus.on('pet-changed', (petId) => {
     for (const conversation of findConversationsWithPet(petId)) {
-      const { id: chatId, name, avatar } = conversations.toRecord(conversation)
-      const groupMembers = conversations.getMembers(conversation).map(toMember)
-      connections.send(conversation.owner, {
+      const { id: chatId, name, avatar } = conversations.toConversationRecord(conversation)
+      const groupMembers = conversations.getMembers(conversation).map(toConversationMember)
+      connections.sendFrames(conversation.owner, {
         type: 'chat_info_update',
         data: { chatId, name, avatar, groupMembers },
       })
@@ -82,20 +87,21 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
       else conversations.remove(conversation)
     }
   })
-  bus.on('account-deleted', connections.close)
+  bus.on('account-deleted', connections.closeSockets)
 
   bus.on('control-chat', ({ userId, points: newPoints, say, next }) => {
     if (newPoints !== undefined) {
-      points.set(userId, newPoints)
-      answerService.sendPoints(userId)
+      points.setPoints(userId, newPoints)
+      answerService.sendRemainingPoints(userId)
     }
     if (say) {
       const pet = pets.get(say.petId) ?? refuse(GONE, 'no such pet')
-      const conversation = conversations.findWithPet(userId, pet.id) ?? conversations.create(userId, [pet.id], false)
+      const conversation =
+        conversations.findConversationWithPet(userId, pet.id) ?? conversations.create(userId, [pet.id], false)
       const { text, times = 1 } = say
       for (let count = 1; count <= times; count++)
         sendCompanionMessage(conversation, pet, times > 1 ? `${text} ${count}` : text)
     }
-    if (next) answerService.addTestAnswerPlan(next)
+    if (next) answerService.planTestAnswer(next)
   })
 }

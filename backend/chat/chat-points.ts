@@ -24,15 +24,15 @@ export function createChatPoints(store: Store) {
   const pointsTable = store.open(POINTS)
 
   const points = {
-    get(userId: number) {
+    getPoints(userId: number) {
       const record = pointsTable.get(userId)
       if (record?.filledOn === getToday()) return record.points
       return Math.max(record?.points ?? 0, DAILY_POINTS)
     },
-    set(userId: number, points: number) {
+    setPoints(userId: number, points: number) {
       pointsTable.add({ id: userId, userId, points: Math.max(0, points), filledOn: getToday() })
     },
-    subtract: (userId: number, price: number) => points.set(userId, points.get(userId) - price),
+    subtractPoints: (userId: number, price: number) => points.setPoints(userId, points.getPoints(userId) - price),
   }
   return points
 }

@@ -5,7 +5,7 @@ import { createAnswerService } from './answer-service'
 import { handleChatEvents } from './chat-events'
 import { addMessageRoutes } from './message-routes'
 import { createConnections } from './connections'
-import { createConversationAccess, toMember, toMessageRecord } from './conversations'
+import { createConversationAccess, toConversationMember, toMessageRecord } from './conversations'
 import { addSpeechRecognition } from './speech-recognition'
 
 const GROUP_SIZE = { min: 2, max: 20 }
@@ -27,15 +27,15 @@ export const chat: RouteModule = (backend) => {
   const answerService = createAnswerService(backend, connections)
 
   const requireOwnConversation = (userId: number, input: Input) =>
-    conversations.requireOwn(userId, input.text('conversationId'))
+    conversations.requireOwnConversation(userId, input.text('conversationId'))
 
   api.get(PET_CHAT.CONVERSATIONS, ({ user }) =>
     ok(
       conversations
         .getByUser(user.id)
         .map((conversation) => ({
-          ...conversations.toRecord(conversation),
-          participant: conversations.getMembers(conversation).map(toMember),
+          ...conversations.toConversationRecord(conversation),
+          participant: conversations.getMembers(conversation).map(toConversationMember),
         }))
         .sort((a, b) => Number(b.lastMessageTime) - Number(a.lastMessageTime)),
     ),
@@ -44,7 +44,9 @@ export const chat: RouteModule = (backend) => {
   api.post(PET_CHAT.CONVERSATIONS, ({ user, input }) => {
     if (input.text('conversationType') !== 'GROUP') {
       const pet = access.requireOwnPet(user.id, input.text('petId'))
-      return ok((conversations.findWithPet(user.id, pet.id) ?? conversations.create(user.id, [pet.id], false)).id)
+      return ok(
+        (conversations.findConversationWithPet(user.id, pet.id) ?? conversations.create(user.id, [pet.id], false)).id,
+      )
     }
     const selectedIds = [...new Set(input.texts('petIds'))]
     const { min, max } = GROUP_SIZE
@@ -57,15 +59,15 @@ export const chat: RouteModule = (backend) => {
   })
 
   api.get(toRoutePath(PET_CHAT.CONVERSATION_BY_PET), ({ user, input }) => {
-    const conversation = conversations.findWithPet(user.id, input.text('petId'))
-    return ok(conversation ? conversations.toRecord(conversation) : null)
+    const conversation = conversations.findConversationWithPet(user.id, input.text('petId'))
+    return ok(conversation ? conversations.toConversationRecord(conversation) : null)
   })
 
   api.get(toRoutePath(PET_CHAT.CONVERSATION_DETAIL), ({ user, input }) => {
     const conversation = requireOwnConversation(user.id, input)
     return ok({
-      ...conversations.toRecord(conversation),
-      participants: conversations.getMembers(conversation).map(toMember),
+      ...conversations.toConversationRecord(conversation),
+      participants: conversations.getMembers(conversation).map(toConversationMember),
     })
   })
 
@@ -82,7 +84,7 @@ export const chat: RouteModule = (backend) => {
   api.post(PET_CHAT.MARK_READ, ({ user, input }) => {
     const conversation = requireOwnConversation(user.id, input)
     conversations.markRead(conversation)
-    connections.send(user.id, { type: 'chat_info_update', data: { chatId: conversation.id, unreadCount: 0 } })
+    connections.sendFrames(user.id, { type: 'chat_info_update', data: { chatId: conversation.id, unreadCount: 0 } })
     return ok(true)
   })
 
@@ -94,7 +96,7 @@ export const chat: RouteModule = (backend) => {
       const { id } = requireOwnConversation(user.id, input)
       const value = input.text('value') === 'true'
       conversations.update(id, { [field]: value })
-      connections.send(user.id, { type: 'chat_info_update', data: { chatId: id, [frameField]: value } })
+      connections.sendFrames(user.id, { type: 'chat_info_update', data: { chatId: id, [frameField]: value } })
       return ok(true)
     })
   }

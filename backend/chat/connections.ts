@@ -17,29 +17,29 @@ export function createConnections(store: Store) {
    * Sends messages after all current changes are on the disk. If saving fails, they are not sent, because they would
    * report something that was undone.
    */
-  function sendAfterStoreIsSaved(getPhones: () => WebSocket[], frames: IncomingFrame[]) {
-    const sendNow = () => {
+  function sendFramesAfterSaving(getReceivingSockets: () => WebSocket[], frames: IncomingFrame[]) {
+    const sendFramesNow = () => {
       for (const text of frames.map((frame) => JSON.stringify(frame)))
-        for (const socket of getPhones()) sendFrame(socket, text)
+        for (const socket of getReceivingSockets()) sendFrame(socket, text)
     }
-    store.waitUntilSaved().then(sendNow, () => {})
+    store.waitUntilSaved().then(sendFramesNow, () => {})
   }
 
   return {
     add,
     getUserIds,
-    send: (userId: number, ...frames: IncomingFrame[]) => sendAfterStoreIsSaved(() => getSockets(userId), frames),
+    sendFrames: (userId: number, ...frames: IncomingFrame[]) => sendFramesAfterSaving(() => getSockets(userId), frames),
 
     /**
      * Creates a function that sends only to the phones that are connected now. Phones that connect in the middle of an
      * answer could not use the rest of it.
      */
-    createSender(userId: number) {
+    createSenderToCurrentPhones(userId: number) {
       const phones = getSockets(userId)
-      return (...frames: IncomingFrame[]) => sendAfterStoreIsSaved(() => phones, frames)
+      return (...frames: IncomingFrame[]) => sendFramesAfterSaving(() => phones, frames)
     },
 
-    close(userId: number) {
+    closeSockets(userId: number) {
       for (const socket of getSockets(userId)) socket.close()
     },
   }

@@ -62,10 +62,10 @@ export function createConversationAccess(store: Store) {
      */
     getByUser: (userId: number) =>
       conversationTable.where('owner', userId).filter((conversation) => conversations.getMembers(conversation).length),
-    find: (id: number) => conversationTable.get(id),
-    getAll: () => conversationTable.all(),
+    findConversation: (id: number) => conversationTable.get(id),
+    getAllConversations: () => conversationTable.all(),
 
-    requireOwn(userId: number, id: Id) {
+    requireOwnConversation(userId: number, id: Id) {
       const conversation = conversationTable.get(id)
       return conversation?.owner === userId ? conversation : refuse(GONE, '会话不存在或已被删除')
     },
@@ -78,7 +78,7 @@ export function createConversationAccess(store: Store) {
       return names.length > MAX_LISTED_NAMES ? `${names[0]}、${names[1]}等${names.length}只宠物` : names.join('、')
     },
 
-    toRecord(conversation: Conversation): ConversationRecord {
+    toConversationRecord(conversation: Conversation): ConversationRecord {
       const { id, isGroup, pinned, mute, createTime } = conversation
       const members = conversations.getMembers(conversation)
       const lastMessage = getMessages(conversation).at(-1)
@@ -97,7 +97,8 @@ export function createConversationAccess(store: Store) {
       }
     },
 
-    findWithPet: (userId: number, petId: Id) =>
+    /** Finds the conversation of a user with only this pet. Ignores groups. */
+    findConversationWithPet: (userId: number, petId: Id) =>
       conversationTable.where('owner', userId).find(({ isGroup, petIds }) => !isGroup && isSameId(petIds[0], petId)),
 
     create: (owner: number, petIds: number[], isGroup: boolean) =>
@@ -158,7 +159,7 @@ export function createConversationAccess(store: Store) {
  */
 export const buildRequestId = (messageId: number, answerIndex: number | '' = '') => `r${messageId}-${answerIndex}`
 
-export const toMember = (pet: Pet): ConversationMember => {
+export const toConversationMember = (pet: Pet): ConversationMember => {
   const { id, name, avatar, cartoonImg, varietyId, catatoryId } = pet
   return {
     id,

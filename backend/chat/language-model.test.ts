@@ -144,9 +144,9 @@ test.each<ServiceCase>([
     }
     await answer
     expect(sentences).toEqual(expectedSentences)
-    expect([model.isReady(1), model.isReady(2)]).toEqual([isStillReady, true])
+    expect([model.isReadyForUser(1), model.isReadyForUser(2)]).toEqual([isStillReady, true])
     vi.setSystemTime(Date.now() + 60_000)
-    expect(model.isReady(1)).toBe(true)
+    expect(model.isReadyForUser(1)).toBe(true)
     vi.useRealTimers()
     await expect.poll(isClosed).toBe(true)
   },

@@ -23,7 +23,7 @@ const MAX_LENGTH = { answer: 1000, event: 100_000 }
 const SENTENCE_PATTERN = /^[^]*?(?:[。！？!?…\n]+|\.(?=\s))/
 /** Some models begin their answer with their reasoning, which users must not see. */
 const REASONING_PATTERN = /^<think>[^]*?<\/think>\s*/
-const isReasoning = (text: string) => /^<(?:t|$)/.test(text)
+const startsWithReasoning = (text: string) => /^<(?:t|$)/.test(text)
 
 /**
  * Connects to a language model that can write the answers of companions. It works with any service that has the usual
@@ -74,7 +74,7 @@ export function createLanguageModel() {
         if (typeof piece === 'string') text += piece
         finishReason = choice?.finish_reason ?? finishReason
         if (!sentLength) text = text.trimStart().replace(REASONING_PATTERN, '')
-        if (!sentLength && isReasoning(text)) continue
+        if (!sentLength && startsWithReasoning(text)) continue
         let sentence: string | undefined
         while (sentLength < MAX_LENGTH.answer && (sentence = SENTENCE_PATTERN.exec(text)?.[0])) {
           clearTimeout(firstSentenceTimer)
@@ -85,7 +85,7 @@ export function createLanguageModel() {
         if (sentLength + text.length > MAX_LENGTH.answer) throw new Error('talks without end')
       }
       if (finishReason !== 'stop') throw new Error(`ends with ${finishReason}`)
-      if (text.trim() && (sentLength || !isReasoning(text))) yield text
+      if (text.trim() && (sentLength || !startsWithReasoning(text))) yield text
     } finally {
       clearTimeout(firstSentenceTimer)
       clearTimeout(answerTimer)
@@ -94,7 +94,8 @@ export function createLanguageModel() {
   }
 
   return {
-    isReady: (userId: number) => !!url && Date.now() >= (pausedUntil.get(userId) ?? 0),
+    /** Whether a service is set up, and requests of this user aren't paused after a failure. */
+    isReadyForUser: (userId: number) => !!url && Date.now() >= (pausedUntil.get(userId) ?? 0),
 
     /**
      * Yields an answer sentence by sentence. If the service fails, the error is logged and the answer ends after the

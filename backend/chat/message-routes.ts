@@ -43,13 +43,13 @@ export function addMessageRoutes({ api, store }: Backend, connections: Connectio
     const messageType = input.text('messageType') as Message['messageType']
     if (!MEDIA_TYPES.includes(messageType)) refuse(NOT_POSSIBLE, '不支持这种消息')
     const sent = { messageType, content: input.text('content'), clientMessageId: input.text('clientMessageId') }
-    const message = saveUserMessage(conversations.requireOwn(user.id, input.text('conversationId')), sent)
-    connections.send(user.id, { type: 'chat_message', data: toMessageRecord(message) })
+    const message = saveUserMessage(conversations.requireOwnConversation(user.id, input.text('conversationId')), sent)
+    connections.sendFrames(user.id, { type: 'chat_message', data: toMessageRecord(message) })
     answerService.startAnswer(message)
     return ok(toMessageRecord(message))
   })
 
-  async function receiveFrame(userId: number, text: string) {
+  async function receiveUserMessage(userId: number, text: string) {
     const frame = parseFrame(text)
     if (frame?.type !== 'chat_message') return
     const { content, conversationId, chatId, clientMessageId, id } = frame.data
@@ -58,10 +58,11 @@ export function addMessageRoutes({ api, store }: Backend, connections: Connectio
       content: String(content ?? ''),
       clientMessageId: String(clientMessageId ?? id ?? ''),
     }
-    const sendReply = (message: MessageRecord) => connections.send(userId, { type: 'chat_message', data: message })
+    const sendReply = (message: MessageRecord) =>
+      connections.sendFrames(userId, { type: 'chat_message', data: message })
     try {
       const message = store.runTransaction(() =>
-        saveUserMessage(conversations.requireOwn(userId, String(conversationId ?? chatId)), sent),
+        saveUserMessage(conversations.requireOwnConversation(userId, String(conversationId ?? chatId)), sent),
       )
       await store.waitUntilSaved()
       sendReply(toMessageRecord(message))
@@ -71,7 +72,7 @@ export function addMessageRoutes({ api, store }: Backend, connections: Connectio
       const id = `failed_${sent.clientMessageId}`
       const failedMessage = { ...sent, id, senderType: 'USER', senderId: userId, status: 'FAILED' } as const
       sendReply({ ...failedMessage, conversationId: String(conversationId ?? chatId), sendTime: Date.now() })
-      answerService.sendPoints(userId)
+      answerService.sendRemainingPoints(userId)
     }
   }
 
@@ -81,9 +82,9 @@ export function addMessageRoutes({ api, store }: Backend, connections: Connectio
     (socket, { params }) => {
       const user = sessions.findUser(params.token)
       if (!user) return socket.close(POLICY_VIOLATION, 'not signed in')
-      connections.add(user.id, socket, (text) => void receiveFrame(user.id, text))
+      connections.add(user.id, socket, (text) => void receiveUserMessage(user.id, text))
       sessions.closeSocketAfterSignOut(sessions.findSignInId(params.token), socket)
-      answerService.sendPoints(user.id)
+      answerService.sendRemainingPoints(user.id)
     },
   )
 }

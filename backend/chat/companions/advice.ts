@@ -64,8 +64,8 @@ export const hasAdvice = (kind: CompanionKind, helpTopic: string) =>
   !!(PERSON_ADVICE[helpTopic] ?? ADVICE_BY_KIND[kind][helpTopic])
 
 /**
- * Creates a function that checks a heading such as `eyes~瞎|看不见`: whether its topic is `helpTopic`, or `any`, and
- * its pattern matches the text.
+ * Creates a function that checks whether the lines below a heading are meant for this message. For example, the heading
+ * `eyes~瞎|看不见` fits if the help topic is `eyes` and the text matches the pattern after `~`.
  */
 const createHeadingMatcher = (helpTopic: string, text: string) => (heading: string) => {
   const [headingTopic, pattern] = heading.split('~')
@@ -77,7 +77,7 @@ const createHeadingMatcher = (helpTopic: string, text: string) => (heading: stri
  * Whether the advice for people has a heading whose pattern matches this message. For example, `emergency` has advice
  * of its own for messages about an accident.
  */
-export const hasAdviceForExactWords = (helpTopic: string, text = '') =>
+export const hasSpecificAdviceForPeople = (helpTopic: string, text = '') =>
   Object.keys(PERSON_ADVICE).some(createHeadingMatcher(helpTopic, text))
 
 /**

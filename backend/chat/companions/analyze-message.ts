@@ -9,12 +9,12 @@ import {
   isPersonTopic,
   isProblemUnknown,
   isCareQuestion,
-  mayNeedNoHelp,
+  mayBeSmallTalk,
   findOtherCompanionKind,
 } from './help-topics'
 import type { Facts } from './facts'
 import { findPoisonEffect, mentionsFood } from './foods'
-import { mentionsKind, type CompanionKind, getCompanionKind } from './kinds'
+import { mentionsCompanion, type CompanionKind, getCompanionKind } from './kinds'
 import { type MessageTopic, findTopics } from './message-topics'
 import { isAboutOtherPerson } from './word-patterns'
 import {
@@ -70,20 +70,21 @@ const MAX_PREVIOUS_LENGTH = 200
 const MAX_MESSAGES_SINCE_MENTION = 3
 
 /**
- * Checks whether a message of a mourning user reveals another problem, together with their earlier messages. A user who
- * mentions a bottle of poison may want to die, and a hamster that "died" in a cold night may only need warmth.
+ * Finds out whether a user who mourns a pet has another problem. For this, the message is classified together with the
+ * earlier ones. For example, a user who mentions a bottle of poison may want to die, and a hamster that "died" in a
+ * cold night may only need warmth.
  */
 function findProblemBehindGrief(problem: OngoingProblem | undefined, text: string, kinds: CompanionKind[]) {
-  if (problem?.helpTopic !== 'grief' || !mayNeedNoHelp(classifyMessage(text, kinds).helpTopic)) return undefined
+  if (problem?.helpTopic !== 'grief' || !mayBeSmallTalk(classifyMessage(text, kinds).helpTopic)) return undefined
   const classification = classifyMessage([...problem.messages, text].join('，'), kinds)
-  return mayNeedNoHelp(classification.helpTopic) || classification.helpTopic === 'grief' ? undefined : classification
+  return mayBeSmallTalk(classification.helpTopic) || classification.helpTopic === 'grief' ? undefined : classification
 }
 
 /** Whether a message is about a person and not about a companion. This depends on who was mentioned last. */
 function isAboutPerson(texts: string[], kinds: CompanionKind[]): boolean {
   const lastMention = texts
     .slice(-MAX_MESSAGES_SINCE_MENTION)
-    .findLast((text) => mentionsKind(text, kinds) || isAboutOtherPerson(text))
+    .findLast((text) => mentionsCompanion(text, kinds) || isAboutOtherPerson(text))
   return !!lastMention && isAboutOtherPerson(lastMention)
 }
 
@@ -105,12 +106,12 @@ function findMessageTopics(
   const isEmergency = isLifeThreatening(classifiedTopic) || isPersonTopic(classifiedTopic ?? '')
   // After a crisis, a message about poison is probably about the user and not about a pet.
   const helpTopic =
-    isEmergency && problem?.helpTopic === 'crisis' && !mentionsKind(message, kinds) ? 'crisis' : classifiedTopic
+    isEmergency && problem?.helpTopic === 'crisis' && !mentionsCompanion(message, kinds) ? 'crisis' : classifiedTopic
   const isBare = topics[0] === 'why' && text.length <= MAX_BARE_QUESTION_LENGTH
   if (isBare && (isProblemUnknown(helpTopic) || isCareQuestion(helpTopic!))) return { topics }
   if (isProblemUnknown(helpTopic) && (CARE_REPORT_PATTERN.test(text) || UNMISTAKABLE_TOPICS.includes(topics[0]!)))
     return { topics }
-  if (mayNeedNoHelp(helpTopic) && COURTESY_TOPICS.includes(topics[0]!)) return { topics }
+  if (mayBeSmallTalk(helpTopic) && COURTESY_TOPICS.includes(topics[0]!)) return { topics }
   // "Carrots every day?" is a question about food, even without a verb.
   if (
     (helpTopic ? isProblemUnknown(helpTopic) : FEEDING_PATTERN.test(text)) &&
@@ -157,8 +158,8 @@ export interface MessageAnalysis {
   /** Id of the last earlier message that was a sign of a possible crisis of the user. */
   lastCrisisMessageId?: number
   /**
-   * True if the answer must still respect the serious problem from earlier messages, because this message has no clear
-   * topic of its own.
+   * True if the answer must be about the serious problem from earlier messages, because this message has no clear topic
+   * of its own.
    */
   shouldStayWithProblem: boolean
   /** True if the user reports something that they have done for the companion, such as "I gave you fresh water". */
@@ -173,7 +174,7 @@ export interface MessageAnalysis {
  * Replaces the names of companions by ＿, because some names are also ordinary words, such as 小太阳 (little sun) or
  * 可乐 (cola).
  */
-export const replaceNames = (text: string, members: Pet[]) =>
+export const maskPetNames = (text: string, members: Pet[]) =>
   members.reduce((result, { name }) => result.replaceAll(name, '＿'), text)
 /** Removes a name at the beginning or the end, with which the user only addresses a companion. */
 const removeAddressee = (text: string) => text.replace(/^[＿，,、 ]+|(?<=[办啊呀吧呢吗嘛，, ])＿$/g, '')
@@ -190,7 +191,7 @@ export function analyzeMessage(
   const userMessages = previousMessages.filter(
     ({ senderType, messageType }) => senderType === 'USER' && messageType === 'TEXT',
   )
-  const toPlainText = (content: string) => normalizeGiftWordOrder(replaceNames(content, members))
+  const toPlainText = (content: string) => normalizeGiftWordOrder(maskPetNames(content, members))
   const kinds = members.map(getCompanionKind)
   const previousTexts = userMessages.map(({ content }) => toPlainText(content.slice(0, MAX_PREVIOUS_LENGTH)))
   const previousResults: MessageTopics[] = []
@@ -252,7 +253,7 @@ export function analyzeMessage(
     lastCrisisMessageId: userMessages.findLast((_, index) =>
       ['crisis', 'worried'].includes(previousResults[index]!.helpTopic ?? ''),
     )?.id,
-    shouldStayWithProblem: isPartOfProblem && mayNeedNoHelp(helpTopic),
+    shouldStayWithProblem: isPartOfProblem && mayBeSmallTalk(helpTopic),
     isCareReport: CARE_REPORT_PATTERN.test(text),
     previousTopics: previousResults.at(-1)?.topics ?? [],
     facts: {

@@ -2,7 +2,7 @@ import type { Facts } from './facts'
 import { type HelpTopic, findOtherCompanionKind } from './help-topics'
 import { getFoodAdvice, findPoisonEffect } from './foods'
 import { findAdvice } from './advice'
-import { mentionsKind, isPlant, type CompanionKind, LINES_BY_KIND } from './kinds'
+import { mentionsCompanion, isPlant, type CompanionKind, LINES_BY_KIND } from './kinds'
 import { fillPlaceholders, type LinesByTopic, createLinePicker } from './line-picker'
 import { FACTUAL_TOPICS, type MessageTopic } from './message-topics'
 import { NEEDS_BY_KIND } from './needs'
@@ -101,7 +101,7 @@ const BREED_PLACEHOLDER = /\{breed/
 const mayConcernPet = ({ problemText, problemType }: MessageAnalysis, kind: CompanionKind) =>
   !isPlant(kind) &&
   (!problemType || problemType === 'help') &&
-  (mentionsKind(problemText, [kind]) || !mentionsPerson(problemText))
+  (mentionsCompanion(problemText, [kind]) || !mentionsPerson(problemText))
 
 /** Answers a user who may want to harm themselves. If the advice was given recently, only repeats the phone numbers. */
 function answerCrisis({ kind, analysis, linePicker }: AnswerContext): AnswerParts {
@@ -170,7 +170,7 @@ function answerRequestForHelp(context: AnswerContext): AnswerParts {
   } = findAdvice(kind, helpTopic, problemText) ?? findAdvice(kind, 'unclear')!
   const advice = kind === ownKind ? adviceText : fillPlaceholders(adviceText, NEEDS_BY_KIND[kind])
   if (shouldRepeatAdvice && CONFIRMATION_PATTERN.test(text)) return answerAboutOngoingProblem(context)
-  const mayConcernPerson = isUrgent && !mentionsKind(problemText, [kind])
+  const mayConcernPerson = isUrgent && !mentionsCompanion(problemText, [kind])
   const extraLines = [
     helpTopic === 'poisoned' && findPoisonEffect(kind, problemText),
     helpTopic === 'emergency' && mayConcernPet(analysis, ownKind) && COMMON_LINES['or-me']![0],
@@ -179,7 +179,7 @@ function answerRequestForHelp(context: AnswerContext): AnswerParts {
   if (shouldRepeatAdvice)
     return [
       linePicker.pickRandom(COMMON_LINES.firm) ?? linePicker.pickLeastRecentlyUsed(COMMON_LINES.firm),
-      prependLineBreak(linePicker.fillText([advice, ...extraLines].join('\n'))),
+      prependLineBreak(linePicker.fillPlaceholders([advice, ...extraLines].join('\n'))),
     ]
   // The user describes more symptoms, so the advice begins with a warning that it is getting worse.
   const isGettingWorse = problemType === 'help' && needsVet && !isUrgent && WORSENING_PATTERN.test(text)
@@ -310,7 +310,7 @@ function answerWithFact({
       linePicker.pickRandom(COMMON_LINES.cared),
       linePicker.pickRandom(kindLines[topic], fallbackLines[topic], kindLines.any),
     ]
-  const linesWithoutFact = linePicker.hasKnownFacts(factLines[topic])
+  const linesWithoutFact = linePicker.canFillAnyLine(factLines[topic])
     ? REPEATED_QUESTION_LINES
     : (kindLines[`cannot-${topic}`] ?? factLines[`cannot-${topic}`])
   const fact = linePicker.pickFirst(factLines[topic]) ?? linePicker.pickRandom(linesWithoutFact)

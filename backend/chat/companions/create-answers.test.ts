@@ -15,7 +15,7 @@ import { DAILY_LIFE_EXAMPLES } from './texts/examples/day'
 import { ILLNESS_EXAMPLES } from './texts/examples/illness'
 import { PERSON_EXAMPLES } from './texts/examples/people'
 import { COMMON_LINES } from './texts/talk'
-import { createEventMessage } from './event-messages'
+import { createMessageAboutPetEvent } from './event-messages'
 
 const [MONEY_TREE, CAT, GECKO, ANGELFISH, DOG] = [1, 3, 4, 5, 7] as const
 
@@ -299,7 +299,7 @@ test('a companion remembers a promised gift', () => {
 test('companions write about events by themselves, once a day and never at night', () => {
   const [cat] = createConversationAccess(store).getMembers(startConversation(CAT))
   const getEventMessageAt = (time: string) =>
-    createEventMessage(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
+    createMessageAboutPetEvent(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
   expect(getEventMessageAt('2027-05-18T03:00')).toBeUndefined()
   expect(getEventMessageAt('2027-05-18T10:00')).toMatch(/生日/)
   expect(getEventMessageAt('2027-05-18T15:00')).toBeUndefined()
@@ -307,10 +307,10 @@ test('companions write about events by themselves, once a day and never at night
 })
 
 test('a pet that has died sends no birthday message, unless a later record shows that it lives', () => {
-  const conversation = createConversationAccess(store).findWithPet(XIAOLIN, CAT)!
+  const conversation = createConversationAccess(store).findConversationWithPet(XIAOLIN, CAT)!
   const [cat] = createConversationAccess(store).getMembers(conversation)
   const getEventMessageAt = (time: string) =>
-    createEventMessage(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
+    createMessageAboutPetEvent(store, XIAOLIN, [cat!], new Date(time).getTime())?.content
   sendMessage(conversation, '奶奶昨晚走了')
   expect(getEventMessageAt('2027-05-18T10:00')).toMatch(/生日/)
   sendMessage(conversation, '年糕去世了')

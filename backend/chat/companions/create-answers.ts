@@ -4,7 +4,7 @@ import { type Conversation, createConversationAccess, type Message } from '../co
 import type { ModelMessage } from '../language-model'
 import { composeSecondSpeakerRemark, composeAnswer } from './compose-answer'
 import { buildPrompt, canModelAnswer, MAX_PROMPT_MESSAGES } from './model-prompt'
-import { getFacts } from './facts'
+import { getPetFacts } from './facts'
 import { getCompanionKind } from './kinds'
 import { chooseSpeakers } from './speakers'
 import { analyzeMessage } from './analyze-message'
@@ -29,7 +29,7 @@ const MAX_MESSAGES_WITHOUT_REPETITION = 120
 export function createAnswers(store: Store, conversation: Conversation, userMessage: Message): CompanionAnswer[] {
   const conversations = createConversationAccess(store)
   const members = conversations.getMembers(conversation)
-  // Includes answers that were sent after this message, while it was waiting.
+  // Answers to earlier messages may have been saved after this message, so they are included whatever their id is.
   const previousMessages = conversations
     .getMessages(conversation)
     .filter(({ id, senderType }) => id < userMessage.id || senderType !== 'USER')
@@ -44,7 +44,7 @@ export function createAnswers(store: Store, conversation: Conversation, userMess
   const answers: CompanionAnswer[] = []
   for (const { pet, isRemark } of chooseSpeakers(members, userMessage.content, analysis, lastSpeaker)) {
     const previousTexts = [...previousAnswers, ...answers].map(({ content }) => content)
-    const facts = { ...getFacts(store, pet), ...analysis.facts }
+    const facts = { ...getPetFacts(store, pet), ...analysis.facts }
     const content = isRemark
       ? composeSecondSpeakerRemark(
           getCompanionKind(pet),

@@ -3,13 +3,13 @@ import { GROWTH_RECORDS } from '../../pets/growth'
 import type { Pet } from '../../spaces/space-access'
 import { createConversationAccess } from '../conversations'
 import { classifyMessage } from './help-topics'
-import { type Facts, getFacts } from './facts'
+import { type Facts, getPetFacts } from './facts'
 import { getCompanionKind, LINES_BY_KIND } from './kinds'
 import { type LinesByTopic, createLinePicker } from './line-picker'
 import type { MessageTopic } from './message-topics'
 import { DEATH_PATTERN, isAboutOtherPerson } from './word-patterns'
 import { COMMON_LINES } from './texts/talk'
-import { replaceNames } from './analyze-message'
+import { maskPetNames } from './analyze-message'
 
 /**
  * Events about which a companion has already written, so that it writes only once about each. `day` is the day of the
@@ -25,15 +25,16 @@ const DAYTIME = { from: 9, to: 21 }
 
 const ANNIVERSARY_DAYS = ['100', '365', '730', '1000', '1095', '1460', '1825', '2000', '3000']
 const DAY = 24 * 3_600_000
-/** Number of days between two treatments. */
+/** Number of days after which a pet needs the same treatment again. */
 const DEWORMING_INTERVAL_DAYS = 90
 const VACCINATION_INTERVAL_DAYS = 365
 
 /**
- * Returns the current events of a pet, the most urgent first. `eventName` selects the texts about an event, and `topic`
- * the remark of the companion after them. `occasion` is different each time the event happens.
+ * Returns the current events of a pet, such as its birthday, the most urgent first. The companion writes a text about
+ * `eventName` and then a remark on `topic`. `occasion` is a date that is different each time the event happens, so that
+ * the companion writes only once about it.
  */
-function findEvents(facts: Facts, now: number): [eventName: string, topic: MessageTopic, occasion: string][] {
+function findPetEvents(facts: Facts, now: number): [eventName: string, topic: MessageTopic, occasion: string][] {
   const day = new Date(now).toDateString()
   /** Returns the date of the last treatment. It identifies the reminder of the next one, which is sent only once. */
   const getTreatmentDate = (daysAgo = '0') => new Date(now - Number(daysAgo) * DAY).toDateString()
@@ -56,8 +57,8 @@ function findEvents(facts: Facts, now: number): [eventName: string, topic: Messa
  * pet.
  */
 function hasDied(store: Store, pet: Pet): boolean {
-  const { findWithPet, getMessages } = createConversationAccess(store)
-  const conversation = findWithPet(pet.owner, pet.id)
+  const { findConversationWithPet, getMessages } = createConversationAccess(store)
+  const conversation = findConversationWithPet(pet.owner, pet.id)
   const deathMessage =
     conversation &&
     getMessages(conversation).findLast(
@@ -65,10 +66,10 @@ function hasDied(store: Store, pet: Pet): boolean {
         senderType === 'USER' &&
         messageType === 'TEXT' &&
         DEATH_PATTERN.test(content) &&
-        !isAboutOtherPerson(replaceNames(content, [pet])) &&
+        !isAboutOtherPerson(maskPetNames(content, [pet])) &&
         // `chilled` means that it was found cold and stiff. Some pets survive that.
         ['grief', 'chilled'].includes(
-          classifyMessage(replaceNames(content, [pet]), [getCompanionKind(pet)]).helpTopic ?? '',
+          classifyMessage(maskPetNames(content, [pet]), [getCompanionKind(pet)]).helpTopic ?? '',
         ),
     )
   if (!deathMessage) return false
@@ -80,7 +81,7 @@ function hasDied(store: Store, pet: Pet): boolean {
  * Creates a message about an event, which a companion sends by itself. There is at most one a day for each user, and
  * none at night.
  */
-export function createEventMessage(
+export function createMessageAboutPetEvent(
   store: Store,
   owner: number,
   pets: Pet[],
@@ -92,9 +93,9 @@ export function createEventMessage(
   if (hour < DAYTIME.from || hour >= DAYTIME.to) return undefined
   if (mentionedEvents.where('owner', owner).some((event) => event.day === day)) return undefined
   for (const pet of pets) {
-    const facts = getFacts(store, pet, now)
+    const facts = getPetFacts(store, pet, now)
     const kindLines: LinesByTopic = LINES_BY_KIND[getCompanionKind(pet)]
-    for (const [eventName, topic, occasion] of findEvents(facts, now)) {
+    for (const [eventName, topic, occasion] of findPetEvents(facts, now)) {
       const id = `${pet.id}-${eventName}-${occasion}`
       const linePicker = createLinePicker(facts, [])
       const eventText = mentionedEvents.get(id) ? undefined : linePicker.pickRandom(COMMON_LINES[`event-${eventName}`])

@@ -28,12 +28,12 @@ const getStartOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0)
 const countDaysBetween = (from: number, to: number) => Math.round((getStartOfDay(to) - getStartOfDay(from)) / DAY)
 const parseTime = (text: string | undefined) =>
   text ? new Date(text.replace(' ', 'T')).getTime() || undefined : undefined
-const formatClock = (time: number) => new Date(time).toTimeString().slice(0, 5)
+const formatTimeOfDay = (time: number) => new Date(time).toTimeString().slice(0, 5)
 
 /** Formats a past time as 今天08:06, 昨天, 5天前 or 3个月前. */
 function formatTimeAgo(time: number, now: number) {
   const days = countDaysBetween(time, now)
-  if (days <= 0) return `今天${formatClock(time)}`
+  if (days <= 0) return `今天${formatTimeOfDay(time)}`
   if (days === 1) return '昨天'
   return days < 60 ? `${days}天前` : `${Math.round(days / 30)}个月前`
 }
@@ -46,7 +46,7 @@ function formatAge(months: number) {
 /**
  * Formats a value from the form of a pet. Some values are JSON lists, but a text of the user may also begin like one.
  */
-function formatFormValue(value = ''): string {
+function formatPetFormValue(value = ''): string {
   try {
     const list: unknown = JSON.parse(value)
     return Array.isArray(list) ? list.join('、') : value
@@ -74,7 +74,7 @@ function getKilograms({ metricDataList }: StoredGrowthRecord): number {
 }
 
 /** Collects all facts about a pet or plant at a time, from its records, its guide and the devices in its space. */
-export function getFacts(store: Store, pet: Pet, now = Date.now()): Facts {
+export function getPetFacts(store: Store, pet: Pet, now = Date.now()): Facts {
   const records = store.open(GROWTH_RECORDS).where('petId', pet.id)
   const growthFacts = getGrowthFacts(records, now)
   const facts: Facts = {
@@ -117,11 +117,11 @@ function getDaysSinceTreatment(
 function getTimeFacts(now: number): Facts {
   const date = new Date(now)
   return {
-    clock: formatClock(now),
+    clock: formatTimeOfDay(now),
     part: formatPartOfDay(date.getHours()),
     date: `${date.getMonth() + 1}月${date.getDate()}日`,
     weekday: `星期${'日一二三四五六'[date.getDay()]}`,
-    late: date.getHours() >= 23 || date.getHours() < 5 ? formatClock(now) : undefined,
+    late: date.getHours() >= 23 || date.getHours() < 5 ? formatTimeOfDay(now) : undefined,
   }
 }
 
@@ -141,7 +141,7 @@ function getProfileFacts(pet: Pet, now: number): Facts {
     nextBirthday.setFullYear(nextBirthday.getFullYear() + 1)
   const toBirthday = nextBirthday && countDaysBetween(now, nextBirthday.getTime())
   const homeTime = parseTime(fields.homeDate)
-  const getDaysSince = (field: string) => {
+  const getDaysSinceFormDate = (field: string) => {
     const time = parseTime(fields[field])
     return time && time < now ? String(countDaysBetween(time, now)) : undefined
   }
@@ -156,20 +156,20 @@ function getProfileFacts(pet: Pet, now: number): Facts {
       : undefined,
     weight: weight ? formatWeight(Number(weight)) : undefined,
     neutered: fields.neutered === 'true' || neuteredDate ? '绝育过' : undefined,
-    diet: foodBrand || formatFormValue(fields.food),
-    character: formatFormValue(fields.character),
+    diet: foodBrand || formatPetFormValue(fields.food),
+    character: formatPetFormValue(fields.character),
     coat: fields.coat,
     length: fields.length && `${fields.length}厘米`,
     walkTime: fields.walk?.slice(0, 5),
-    shed: getDaysSince('shed'),
-    repotted: getDaysSince('repotted'),
+    shed: getDaysSinceFormDate('shed'),
+    repotted: getDaysSinceFormDate('repotted'),
     likesLight: fields.light,
     waterDays: fields.waterDays,
     potSize: fields.potSize,
   }
 }
 
-const formatTemperature = ({ 热点, 适温, 水温 }: Guide['facts']) =>
+const formatIdealTemperature = ({ 热点, 适温, 水温 }: Guide['facts']) =>
   热点 ? `热的一头${热点}，别处${适温}` : (水温 ?? 适温)
 
 /** Returns facts from the guide to the breed. */
@@ -177,7 +177,7 @@ function getBreedFacts({ varietyId }: Pet): Facts {
   const { facts = {}, origin } = findGuide(varietyId) ?? {}
   return {
     breed: findBreed(varietyId)?.name,
-    breedWarmth: formatTemperature(facts),
+    breedWarmth: formatIdealTemperature(facts),
     breedHumidity: facts.湿度,
     breedWeight: facts.体重,
     breedLife: facts.寿命,
@@ -193,22 +193,22 @@ function getBreedNeeds({ varietyId }: Pet): Facts {
   if (!guide) return {}
   const { facts } = guide
   const { 毒性, 水体, 箱长, 围栏, 笼底, 笼宽 } = facts
-  const getGuideTexts = (...names: string[]) => names.flatMap((name) => findGuideText(guide, name) ?? []).join('\n')
+  const getTextsFromGuide = (...names: string[]) => names.flatMap((name) => findGuideText(guide, name) ?? []).join('\n')
   const size = 水体 ?? 围栏 ?? 笼底 ?? (箱长 && `${箱长}长`) ?? (笼宽 && `${笼宽}宽`)
   const needs: Facts = {
-    warmth: formatTemperature(facts),
+    warmth: formatIdealTemperature(facts),
     homeSize: size?.replace('≥ ', ''),
     playTime: facts.玩耍,
     walks: facts.运动,
     watering: facts.浇水,
     waterChange: findGuideText(guide, '换水'),
     newWater: findGuideText(guide, '新水'),
-    waterDepth: getGuideTexts('水深') || getGuideTexts('水盆'),
-    hibernation: getGuideTexts('冬眠', '想让它冬眠', '睡在哪里'),
-    papers: getGuideTexts('能不能养', '来历', '证明', '办证'),
-    givingUp: getGuideTexts('养不下去') || getGuideTexts('别放生'),
+    waterDepth: getTextsFromGuide('水深') || getTextsFromGuide('水盆'),
+    hibernation: getTextsFromGuide('冬眠', '想让它冬眠', '睡在哪里'),
+    papers: getTextsFromGuide('能不能养', '来历', '证明', '办证'),
+    givingUp: getTextsFromGuide('养不下去') || getTextsFromGuide('别放生'),
     poison:
-      毒性 && `${毒性}。${getGuideTexts('剧毒', '毒在哪里', '猫和狗', ...(毒性.startsWith('人') ? ['孩子'] : []))}`,
+      毒性 && `${毒性}。${getTextsFromGuide('剧毒', '毒在哪里', '猫和狗', ...(毒性.startsWith('人') ? ['孩子'] : []))}`,
   }
   return Object.fromEntries(Object.entries(needs).filter(([, value]) => value))
 }
@@ -219,19 +219,19 @@ function getGrowthFacts(records: readonly StoredGrowthRecord[], now: number): Fa
   const sorted = [...records].sort((a, b) => Number(a.occurredAt > b.occurredAt) - Number(a.occurredAt < b.occurredAt))
   for (const record of sorted) latestByType.set(record.eventTypeCode, record)
 
-  const getValues = (record?: StoredGrowthRecord) =>
+  const getMetricValues = (record?: StoredGrowthRecord) =>
     Object.fromEntries(
       (record?.metricDataList ?? []).map(({ metricCode, stringValue }: SentMetricValue) => [
         metricCode,
         String(stringValue),
       ]),
     )
-  const formatLatestTime = (recordType: string) => {
+  const formatTimeOfLatestRecord = (recordType: string) => {
     const time = parseTime(latestByType.get(recordType)?.occurredAt)
     return time && time <= now ? formatTimeAgo(time, now) : undefined
   }
   const formatLatestValue = (recordType: string, metric: string, unit = '') => {
-    const value = formatLatestTime(recordType) && getValues(latestByType.get(recordType))[metric]
+    const value = formatTimeOfLatestRecord(recordType) && getMetricValues(latestByType.get(recordType))[metric]
     return value ? value + unit : undefined
   }
 
@@ -239,46 +239,49 @@ function getGrowthFacts(records: readonly StoredGrowthRecord[], now: number): Fa
   const [previousWeight, lastWeight] = weighings.slice(-2).map(getKilograms)
   const weightChange = previousWeight && lastWeight ? Math.round((lastWeight - previousWeight) * 1000) / 1000 : 0
   const meal = [formatLatestValue('food', 'food'), formatLatestValue('food', 'amount', '克')].filter(Boolean).join('')
-  const hadMealToday = formatLatestTime('food')?.startsWith('今天')
-  const nextVisitTime = [getValues(latestByType.get('doctor')).next, getValues(latestByType.get('vaccine')).next]
+  const hadMealToday = formatTimeOfLatestRecord('food')?.startsWith('今天')
+  const nextVisitTime = [
+    getMetricValues(latestByType.get('doctor')).next,
+    getMetricValues(latestByType.get('vaccine')).next,
+  ]
     .map(parseTime)
     .find((time) => time && time > now)
   return {
     mealToday: hadMealToday ? meal : undefined,
     mealBefore: hadMealToday ? undefined : meal,
-    mealAt: formatLatestTime('food'),
+    mealAt: formatTimeOfLatestRecord('food'),
     mealFinished: formatLatestValue('food', 'finished'),
-    weighedAt: formatLatestTime('weight'),
+    weighedAt: formatTimeOfLatestRecord('weight'),
     weighed: formatLatestValue('weight', 'weight') && formatWeight(getKilograms(latestByType.get('weight')!)),
     heavier: weightChange > 0 ? formatWeight(weightChange) : undefined,
     lighter: weightChange < 0 ? formatWeight(-weightChange) : undefined,
-    playedAt: formatLatestTime('play'),
+    playedAt: formatTimeOfLatestRecord('play'),
     playedFor: formatLatestValue('play', 'minutes', '分钟'),
     toy: formatLatestValue('play', 'toy'),
-    outAt: formatLatestTime('outdoor'),
+    outAt: formatTimeOfLatestRecord('outdoor'),
     outFor: formatLatestValue('outdoor', 'minutes', '分钟'),
     sleptFor: formatLatestValue('rest', 'hours', '小时'),
     sleptIn: formatLatestValue('rest', 'place'),
-    sleptAt: formatLatestTime('rest'),
-    careAt: formatLatestTime('bath'),
+    sleptAt: formatTimeOfLatestRecord('rest'),
+    careAt: formatTimeOfLatestRecord('bath'),
     care: formatLatestValue('bath', 'care')?.replaceAll(',', '和'),
-    doctorAt: formatLatestTime('doctor'),
+    doctorAt: formatTimeOfLatestRecord('doctor'),
     doctorFor: formatLatestValue('doctor', 'reason'),
     advice: formatLatestValue('doctor', 'advice'),
-    shotAt: formatLatestTime('vaccine'),
+    shotAt: formatTimeOfLatestRecord('vaccine'),
     shot: formatLatestValue('vaccine', 'kind')?.replaceAll(',', '和'),
     nextVisit: nextVisitTime
       ? `${new Date(nextVisitTime).getMonth() + 1}月${new Date(nextVisitTime).getDate()}日`
       : undefined,
-    shedAt: formatLatestTime('shed'),
-    waterChangedAt: formatLatestTime('water'),
+    shedAt: formatTimeOfLatestRecord('shed'),
+    waterChangedAt: formatTimeOfLatestRecord('water'),
     waterShare: formatLatestValue('water', 'share', '%'),
     leaves: formatLatestValue('leaf', 'count'),
-    leavesAt: formatLatestTime('leaf'),
+    leavesAt: formatTimeOfLatestRecord('leaf'),
     size: formatLatestValue('size', 'length', '厘米'),
-    sizeAt: formatLatestTime('size'),
+    sizeAt: formatTimeOfLatestRecord('size'),
     moment: formatLatestValue('moment', 'words')?.replace(/(?<![。！？.!?])[。！？.!?]+$/, ''),
-    momentAt: formatLatestTime('moment'),
+    momentAt: formatTimeOfLatestRecord('moment'),
   }
 }
 
@@ -317,14 +320,14 @@ function getSpaceFacts(store: Store, pet: Pet, now: number): Facts {
 function getDeviceFacts(devices: Device[], now: number): Facts {
   const valuesByDevice = devices.map((device): [Device, DeviceValues] => [device, getDeviceValues(device, now)])
   const findDeviceWith = (property: string) => valuesByDevice.find(([, values]) => values[property] !== undefined)
-  const getNumber = (property: string) => findDeviceWith(property)?.[1][property] as number | undefined
+  const findNumericValue = (property: string) => findDeviceWith(property)?.[1][property] as number | undefined
   /** Returns the lowest and the highest value at which a sensor reports no alarm. */
   const getSensorLimits = (property: string) => {
     const values = findDeviceWith(property)?.[1] ?? {}
     return [values[`low_${property}_threshold`], values[`high_${property}_threshold`]] as (number | undefined)[]
   }
   const getSensorFacts = (property: string): Facts => {
-    const value = getNumber(property)
+    const value = findNumericValue(property)
     const [low, high] = getSensorLimits(property)
     if (value === undefined) return {}
     const state = high !== undefined && value > high ? 'High' : low !== undefined && value < low ? 'Low' : 'Fine'
@@ -334,15 +337,15 @@ function getDeviceFacts(devices: Device[], now: number): Facts {
       ...(low !== undefined && high !== undefined && { [`${property}Range`]: `${low}到${high}` }),
     }
   }
-  const isOn = (property: string) => findDeviceWith(property)?.[1][property]
+  const isSwitchedOn = (property: string) => findDeviceWith(property)?.[1][property]
   const describeSwitch = (property: string, textIfOn: string, textIfOff: string) =>
-    isOn(property) === undefined ? undefined : isOn(property) ? textIfOn : textIfOff
+    isSwitchedOn(property) === undefined ? undefined : isSwitchedOn(property) ? textIfOn : textIfOff
   return {
     ...getSensorFacts('temp'),
     ...getSensorFacts('tds'),
-    humidity: getNumber('humidity')?.toString(),
-    level: getNumber('liquid_level')?.toString(),
-    lampOn: isOn('light_on') ? String(getNumber('light_brightness')) : undefined,
+    humidity: findNumericValue('humidity')?.toString(),
+    level: findNumericValue('liquid_level')?.toString(),
+    lampOn: isSwitchedOn('light_on') ? String(findNumericValue('light_brightness')) : undefined,
     lampOff: describeSwitch('light_on', '', '关着'),
     filterOn: describeSwitch('filter_on', '开着', ''),
     filterOff: describeSwitch('filter_on', '', '停着'),
@@ -367,7 +370,7 @@ function getFeedingFacts(store: Store, devices: Device[], now: number): Facts {
     feeder: feeder.name,
     portionsEver: String(getDeviceValues(feeder, now).fed_portions),
     ...(lastFeeding && {
-      fedAt: formatClock(lastFeeding.createTime),
+      fedAt: formatTimeOfDay(lastFeeding.createTime),
       fedPortions: String(lastFeeding.portions),
       portions: String(todaysFeedings.reduce((sum, { portions }) => sum + portions, 0)),
     }),

@@ -19,7 +19,7 @@ const foods = FOODS.split('## ')
     }
   })
 
-const findAdviceEntry = (kind: CompanionKind, text: string) =>
+const findFoodAdviceEntry = (kind: CompanionKind, text: string) =>
   foods
     .find(({ pattern }) => pattern.test(text))
     ?.adviceList.find(({ kinds }) => kinds.includes(kind) || kinds.includes('*'))
@@ -29,7 +29,7 @@ const findAdviceEntry = (kind: CompanionKind, text: string) =>
  * harmless.
  */
 export function findPoisonEffect(kind: CompanionKind, text: string): string | undefined {
-  const entry = findAdviceEntry(kind, text)
+  const entry = findFoodAdviceEntry(kind, text)
   return entry?.isPoison ? entry.text : undefined
 }
 
@@ -39,9 +39,9 @@ export function getFoodAdvice(kind: CompanionKind, text: string): string | undef
     return /[吃啃咬]你/.test(text)
       ? '毒性：{poison}'
       : '我不吃这些，倒进盆里会招虫子。要加餐的话，生长季一个月一次薄肥就够。'
-  const entry = findAdviceEntry(kind, text)
+  const entry = findFoodAdviceEntry(kind, text)
   if (!entry?.isPoison) return entry?.text
   return `不能吃。${entry.text}\n已经吃下去了，现在就联系动物医院，说清楚吃了多少、多久以前，别等出现症状。`
 }
 
-export const mentionsFood = (kind: CompanionKind, text: string) => !isPlant(kind) && !!findAdviceEntry(kind, text)
+export const mentionsFood = (kind: CompanionKind, text: string) => !isPlant(kind) && !!findFoodAdviceEntry(kind, text)

@@ -55,7 +55,7 @@ async function trainBothClassifiers() {
 const trainOnExamples = (examples: LinesByTopic) =>
   trainClassifier(
     Object.entries(examples).flatMap(([label, lines = []]) =>
-      [...lines, ...createLinesWithName(lines)].map((line) => [label, normalizeText(line)] as const),
+      [...lines, ...createExamplesWithPetName(lines)].map((line) => [label, normalizeText(line)] as const),
     ),
     SYNONYM_GROUPS,
   )
@@ -64,7 +64,8 @@ const trainOnExamples = (examples: LinesByTopic) =>
  * Returns copies of every fourth line with a companion's name (＿) in front. The classifier learns from them that a
  * name says nothing about the topic.
  */
-const createLinesWithName = (lines: string[]) => lines.filter((_, index) => index % 4 === 0).map((line) => `＿${line}`)
+const createExamplesWithPetName = (lines: string[]) =>
+  lines.filter((_, index) => index % 4 === 0).map((line) => `＿${line}`)
 
 /**
  * Joins examples of small talk in groups of `MAX_JOINED_MESSAGES`. The classifier learns from them that several joined
@@ -80,12 +81,13 @@ function createJoinedSmallTalkExamples(lines: string[]): string[] {
 }
 
 /**
- * How much harm a response does. The rows are the possible responses, the columns are groups of topics that a message
- * can really be about. 1 is odd, 5 is misleading, and with 20 somebody may die. The classifier only returns
+ * How much harm a wrong response does: 1 is odd, 5 is misleading, and with 20 somebody may die. Each row is a possible
+ * response, each column is a group of topics that the message can really be about. The classifier only returns
  * probabilities, so the response with the least expected harm is chosen.
  *
- * A row with the name of a group stands for advice on a topic of that group, and contains the harm of advice on the
- * wrong topic. Advice on the right topic does no harm.
+ * The first five responses are those in `RESPONSES_WITHOUT_ADVICE`. The others are advice on a topic of a group. Advice
+ * on the right topic does no harm. So where the row and the column are the same group, the number is the harm of advice
+ * on a wrong topic of that group.
  *
  * For example, a message may be either a crisis or small talk. Up to a probability of 25 % for a crisis it is answered
  * as small talk. Up to 38 % the companion asks how the user is (`puzzled`), and up to 70 % it listens and names phone
@@ -111,7 +113,7 @@ grief        8         6     8     15       6      20      20      0`
 const HARM_BY_RESPONSE = new Map(RESPONSE_ROWS.map(([answer, ...harms]) => [answer!, harms.map(Number)]))
 /** Factor for the probability of small talk, because it is more frequent in real messages than in the examples. */
 const SMALL_TALK_FACTOR = 2
-/** Factor for the probability of small talk after other small talk, because it is even more frequent there. */
+/** Like `SMALL_TALK_FACTOR`, but after other messages with small talk, because then it is even more probable. */
 const SMALL_TALK_FACTOR_IN_CHAT = 6
 /**
  * Responses that contain no advice:
@@ -166,19 +168,19 @@ function chooseHelpTopic(
     groupProbabilities[TOPIC_GROUPS.indexOf(group)]! += group === 'talk' ? smallTalkFactor * probability : probability
     if (!isTalk) topicProbabilities.set(topic, (topicProbabilities.get(topic) ?? 0) + probability)
   }
-  const getExpectedHarm = (response: string) =>
+  const estimateHarmOfResponse = (response: string) =>
     HARM_BY_RESPONSE.get(response)!.reduce((sum, harm, group) => sum + harm * groupProbabilities[group]!, 0)
   const candidates = RESPONSES_WITHOUT_ADVICE.map((response): [HelpTopic, number] => [
     response,
-    getExpectedHarm(response),
+    estimateHarmOfResponse(response),
   ])
-  // `getExpectedHarm()` assumes that the advice is on a wrong topic. But with this probability the topic is right and
-  // the advice does no harm, so the harm of that case is subtracted.
+  // `estimateHarmOfResponse()` counts advice on this topic as wrong in every case. If the message really is about this
+  // topic, the advice does no harm. So the harm that was counted for this case is subtracted.
   for (const [topic, probability] of topicProbabilities) {
     const group = getTopicGroup(topic)
     candidates.push([
       topic,
-      getExpectedHarm(group) - probability * HARM_BY_RESPONSE.get(group)![TOPIC_GROUPS.indexOf(group)]!,
+      estimateHarmOfResponse(group) - probability * HARM_BY_RESPONSE.get(group)![TOPIC_GROUPS.indexOf(group)]!,
     ])
   }
   return candidates.reduce((best, candidate) => (candidate[1] < best[1] ? candidate : best))[0]
@@ -197,8 +199,8 @@ const mayPersonBeInDanger = (helpTopic: HelpTopic) =>
   helpTopic === 'worried' || (isPersonTopic(helpTopic) && helpTopic !== 'grief')
 
 /**
- * Weight of a message when it is classified together with the messages before it. It is low enough to notice an
- * emergency that was described bit by bit.
+ * Weight of the last message when it is classified together with the messages before it, from 0 to 1. With a higher
+ * weight, an emergency that was described bit by bit would be missed.
  */
 const LAST_MESSAGE_WEIGHT = 0.45
 /**
@@ -210,7 +212,7 @@ const MAX_PREVIOUS_MESSAGES = 3
 /**
  * Classifies a message together with the messages before it, because harmless words mean more after frightening ones.
  */
-function classifyWithPrevious(
+function classifyWithPreviousMessages(
   previousTexts: string[],
   text: string,
   ownProbabilities: LabelProbabilities,
@@ -243,7 +245,7 @@ export function classifyMessage(
   const probabilities = classifyHelpTopic!(normalizeText(text))
   const ownTopic = chooseHelpTopic(probabilities, kinds, isAboutPerson)
   const jointTopic = previousTexts.length
-    ? chooseHelpTopic(classifyWithPrevious(previousTexts, text, probabilities), kinds, isAboutPerson)
+    ? chooseHelpTopic(classifyWithPreviousMessages(previousTexts, text, probabilities), kinds, isAboutPerson)
     : ownTopic
   const temperature = findWaterTemperature(text)
   if (temperature && WATER_TEMPERATURE_TOPICS.includes(ownTopic))
@@ -252,19 +254,19 @@ export function classifyMessage(
     }
   // The earlier messages confirm that a person needs help.
   if (mayPersonBeInDanger(jointTopic) && ownTopic === 'worried') return { helpTopic: jointTopic }
-  if (mayPersonBeInDanger(jointTopic) && mayNeedNoHelp(ownTopic)) return { helpTopic: 'worried' }
+  if (mayPersonBeInDanger(jointTopic) && mayBeSmallTalk(ownTopic)) return { helpTopic: 'worried' }
   // In the middle of small talk, frightening words are more likely to be a joke.
   const helpTopic =
-    previousTexts.length && mayNeedNoHelp(jointTopic)
+    previousTexts.length && mayBeSmallTalk(jointTopic)
       ? chooseHelpTopic(probabilities, kinds, isAboutPerson, SMALL_TALK_FACTOR_IN_CHAT)
       : ownTopic
-  // `crisis` was only chosen because missing one would do great harm. If the most probable topic isn't a problem of a
-  // person, the companion just listens and names phone numbers for help.
+  // `crisis` can be chosen although it is improbable, because it does great harm to miss one. If the most probable
+  // topic isn't a problem of a person, the companion only listens and names phone numbers for help.
   if (helpTopic === 'crisis' && !isPersonTopic(probabilities[0]![0])) return { helpTopic: 'worried' }
-  return helpTopic === 'talk' ? { mood: getMood(probabilities) } : { helpTopic }
+  return helpTopic === 'talk' ? { mood: findMood(probabilities) } : { helpTopic }
 }
 
-function getMood(probabilities: LabelProbabilities): MessageTopic | undefined {
+function findMood(probabilities: LabelProbabilities): MessageTopic | undefined {
   const [mood] = probabilities.find(([label]) => label in SMALL_TALK_EXAMPLES)!
   return ['talk', 'asked'].includes(mood) ? undefined : (mood as MessageTopic)
 }
@@ -308,10 +310,10 @@ export function findOtherCompanionKind(
 export const canAdvise = (kind: CompanionKind, helpTopic: HelpTopic) =>
   ['crisis', 'grief', 'edible'].includes(helpTopic) || hasAdvice(kind, helpTopic)
 
-/** Whether the user may need no help at all, because the message is small talk or hard to understand. */
-export const mayNeedNoHelp = (helpTopic = 'talk') => ['talk', 'puzzled', 'whose'].includes(helpTopic)
-/** Like `mayNeedNoHelp()`, but also true if a pet has a problem and it is unclear which one. */
-export const isProblemUnknown = (helpTopic?: HelpTopic) => mayNeedNoHelp(helpTopic) || helpTopic === 'unclear'
+/** Whether the message is small talk, or so hard to understand that it may be small talk. */
+export const mayBeSmallTalk = (helpTopic = 'talk') => ['talk', 'puzzled', 'whose'].includes(helpTopic)
+/** Like `mayBeSmallTalk()`, but also true if a pet has a problem and it is unclear which one. */
+export const isProblemUnknown = (helpTopic?: HelpTopic) => mayBeSmallTalk(helpTopic) || helpTopic === 'unclear'
 
 /** Whether a help topic is about a person and not about a pet. */
 export const isPersonTopic = (helpTopic: HelpTopic) => helpTopic in PERSON_EXAMPLES
@@ -319,9 +321,9 @@ export const isPersonTopic = (helpTopic: HelpTopic) => helpTopic in PERSON_EXAMP
 /** Whether a help topic is more serious than another one: to ignore it would do more harm. */
 export function isMoreSerious(helpTopic: HelpTopic, otherTopic: HelpTopic): boolean {
   const [group, otherGroup] = [getTopicGroup(helpTopic), getTopicGroup(otherTopic)]
-  const getHarm = (response: string, actualGroup: string) =>
+  const getHarmOfWrongResponse = (response: string, actualGroup: string) =>
     HARM_BY_RESPONSE.get(response)![TOPIC_GROUPS.indexOf(actualGroup)]!
-  return getHarm(otherGroup, group) > getHarm(group, otherGroup)
+  return getHarmOfWrongResponse(otherGroup, group) > getHarmOfWrongResponse(group, otherGroup)
 }
 
 /** Whether the topic is a common question about care and not a problem. */

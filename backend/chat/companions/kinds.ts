@@ -93,7 +93,7 @@ export const KIND_PATTERNS: Record<CompanionKind, RegExp> = {
  * Whether a message mentions a companion of these kinds: by its name (which was replaced by ＿), by its kind or as
  * "it".
  */
-export const mentionsKind = (text: string, kinds: CompanionKind[]) =>
+export const mentionsCompanion = (text: string, kinds: CompanionKind[]) =>
   /[它＿]/.test(text) || kinds.some((kind) => KIND_PATTERNS[kind].test(text))
 
 const OTHER_ANIMAL_PATTERN =

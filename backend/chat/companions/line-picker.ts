@@ -50,45 +50,45 @@ export function createLinePicker(facts: Facts, previousTexts: string[]) {
   }
   const hasUsedAnySentence = (line: string) => splitSentences(line).some(hasUsedSentence)
   const hasUsedAllSentences = (text: string) => splitSentences(text).every(hasUsedSentence)
-  const hasAllFacts = (line: string) => [...line.matchAll(PLACEHOLDER)].every(([, name]) => facts[name!])
+  const canFillPlaceholders = (line: string) => [...line.matchAll(PLACEHOLDER)].every(([, name]) => facts[name!])
 
-  function fillAndMarkUsed(line: string | undefined) {
+  function fillPlaceholdersAndMarkUsed(line: string | undefined) {
     if (line === undefined) return undefined
     const text = fillPlaceholders(line, facts)
     for (const sentence of splitSentences(text)) usedSentences.add(sentence.trim())
     return text
   }
   const getUnusedLines = (lines: string[] = []) =>
-    lines.filter((line) => hasAllFacts(line) && !hasUsedAnySentence(line))
+    lines.filter((line) => canFillPlaceholders(line) && !hasUsedAnySentence(line))
   const findLastUse = (line: string) =>
     previousTexts.findLastIndex((text) =>
       splitSentences(fillPlaceholders(line, facts)).some((sentence) => text.includes(sentence)),
     )
 
   return {
-    /** Whether the facts of at least one line are known. The line may have been used recently. */
-    hasKnownFacts: (lines: string[] = []) => lines.some(hasAllFacts),
+    /** Whether all facts that a line contains are known, for at least one line. It may have been used recently. */
+    canFillAnyLine: (lines: string[] = []) => lines.some(canFillPlaceholders),
     /** Returns the first unused line. For lists that begin with the most informative line. */
-    pickFirst: (lines?: string[]) => fillAndMarkUsed(getUnusedLines(lines)[0]),
+    pickFirst: (lines?: string[]) => fillPlaceholdersAndMarkUsed(getUnusedLines(lines)[0]),
     /**
      * Fills a text that is too important to leave out. If it was used recently, it begins with "As I said:" in Chinese.
      */
     fillAdvicePlaceholders: (text: string) =>
-      hasUsedAllSentences(text) ? `还是那句话：\n${fillPlaceholders(text, facts)}` : fillAndMarkUsed(text),
+      hasUsedAllSentences(text) ? `还是那句话：\n${fillPlaceholders(text, facts)}` : fillPlaceholdersAndMarkUsed(text),
     hasUsedAllSentences,
     /** Fills a text without checking whether it was used recently. */
-    fillText: (text: string) => fillPlaceholders(text, facts),
+    fillPlaceholders: (text: string) => fillPlaceholders(text, facts),
     /** Returns the line that was used longest ago. For cases in which there must be an answer. */
     pickLeastRecentlyUsed: (...lists: (string[] | undefined)[]) =>
-      fillAndMarkUsed(
+      fillPlaceholdersAndMarkUsed(
         lists
-          .flatMap((lines = []) => lines.filter(hasAllFacts))
+          .flatMap((lines = []) => lines.filter(canFillPlaceholders))
           .reduce((oldestLine, line) => (findLastUse(line) < findLastUse(oldestLine) ? line : oldestLine)),
       )!,
     /** Returns a random unused line from the first list that has one. */
     pickRandom(...lists: (string[] | undefined)[]) {
       const lines = lists.map(getUnusedLines).find(({ length }) => length) ?? []
-      return fillAndMarkUsed(lines[Math.floor(Math.random() * lines.length)])
+      return fillPlaceholdersAndMarkUsed(lines[Math.floor(Math.random() * lines.length)])
     },
   }
 }

@@ -5,9 +5,9 @@ import {
   isMoreSerious,
   isPersonTopic,
   isCareQuestion,
-  mayNeedNoHelp,
+  mayBeSmallTalk,
 } from './help-topics'
-import { findAdvice, hasAdviceForExactWords } from './advice'
+import { findAdvice, hasSpecificAdviceForPeople } from './advice'
 import type { CompanionKind } from './kinds'
 import type { MessageTopic } from './message-topics'
 import { DEATH_PATTERN, ELECTRIFIED_WATER_PATTERN, mentionsPerson } from './word-patterns'
@@ -69,7 +69,7 @@ export function isStillUrgent(
   if (isPersonTopic(helpTopic))
     return (
       !EMOTIONAL_TOPICS.includes(helpTopic) ||
-      (helpTopic === 'crisis' && hasAdviceForExactWords('despair', problemText))
+      (helpTopic === 'crisis' && hasSpecificAdviceForPeople('despair', problemText))
     )
   return isLifeThreatening(helpTopic) || kinds.some((kind) => findAdvice(kind, helpTopic, problemText)?.isUrgent)
 }
@@ -86,7 +86,7 @@ export function updateProblem(
   kinds: CompanionKind[],
 ): OngoingProblem | undefined {
   // Small talk, uncertain topics and common questions don't count as a serious problem.
-  const hasNewTopic = !mayNeedNoHelp(helpTopic) && !isCareQuestion(helpTopic!) && helpTopic !== 'worried'
+  const hasNewTopic = !mayBeSmallTalk(helpTopic) && !isCareQuestion(helpTopic!) && helpTopic !== 'worried'
   const isCorrected = CORRECTION_PATTERN.test(text) && !EMOTIONAL_TOPICS.includes(previousProblem?.helpTopic ?? '')
   if (hasNewTopic && (!previousProblem || isCorrected || shouldReplaceProblem(helpTopic!, text, previousProblem)))
     return { helpTopic: helpTopic!, messages: [text], startTime: sendTime }
@@ -99,11 +99,11 @@ export function updateProblem(
     return isUrgent
       ? { ...previousProblem, messages: [messages[0]!, text] }
       : { helpTopic: helpTopic!, messages: [text], startTime: sendTime }
-  // Small talk ends the problem. During an emergency, the new message is checked together with the one that described
-  // the emergency, so that a harmless remark doesn't end it.
+  // The problem ends when the recent messages are small talk. During an emergency, the message that first described it
+  // is always one of them, so that a harmless remark doesn't end the emergency.
   const recentMessages = isUrgent ? [messages[0]!, text] : messages.slice(1)
   const hasChangedSubject =
-    mayNeedNoHelp(helpTopic) &&
+    mayBeSmallTalk(helpTopic) &&
     !VAGUE_TOPICS.includes(topics[0]!) &&
     !EMOTIONAL_TOPICS.includes(previousProblem.helpTopic) &&
     isSmallTalk(recentMessages, kinds)
@@ -117,7 +117,7 @@ function shouldReplaceProblem(
   { helpTopic: previousTopic, messages }: OngoingProblem,
 ): boolean {
   // A user may first write "help!", and only then that there is a fire.
-  const isUnspecific = previousTopic === 'emergency' && !hasAdviceForExactWords(previousTopic, messages.join('，'))
+  const isUnspecific = previousTopic === 'emergency' && !hasSpecificAdviceForPeople(previousTopic, messages.join('，'))
   const isMoreSpecific = isUnspecific && isPersonTopic(helpTopic) && !['emergency', 'grief'].includes(helpTopic)
   if (isPersonTopic(previousTopic)) return isMoreSpecific || isMoreSerious(helpTopic, previousTopic)
   // If the pet has died, its illness no longer matters. But a pet that was found cold and stiff (`chilled`) may be

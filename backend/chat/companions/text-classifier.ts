@@ -4,12 +4,11 @@ import { setImmediate } from 'node:timers/promises'
 export type LabelProbabilities = [label: string, probability: number][]
 export type Classifier = (text: string) => LabelProbabilities
 
-/**
- * The features of a text. `rows` contains the positions of their weights in the table of all weights, `values` how
- * strong each feature is in this text.
- */
+/** The features of a text, such as the words in it. Both lists have one number for each feature. */
 interface Features {
+  /** Index of the feature's first weight in the list of all weights. It has one weight for each label. */
   rows: number[]
+  /** How important the feature is in this text, from 0 to 1. */
   values: number[]
 }
 
@@ -19,11 +18,11 @@ const LEARNING_RATE = 4
 const BIAS_RATE_FACTOR = 0.1
 /** Importance of synonym groups compared with n-grams. */
 const SYNONYM_WEIGHT = 2
-/** Smaller errors are ignored, which saves time. */
+/** If the error of a probability is smaller, training doesn't change its weights. This saves time. */
 const MIN_ERROR = 0.003
 /** English words are shortened to this length, so that "vomits" and "vomiting" are the same. */
 const MAX_WORD_LENGTH = 5
-/** Milliseconds of training after which other waiting work runs. */
+/** Maximum time for which training blocks other work, in milliseconds. */
 const MAX_BLOCKING_MS = 5
 
 /**
@@ -53,7 +52,7 @@ const shuffleExamples = <T extends readonly [string, string]>(examples: T[]): T[
     .sort((a, b) => a.hash - b.hash)
     .map(({ example }) => example)
 
-/** Creates a function to call regularly during long work. It lets other waiting work run every `MAX_BLOCKING_MS`. */
+/** Creates a function that long work calls regularly. Every `MAX_BLOCKING_MS` it pauses, so that other work can run. */
 function createEventLoopPause() {
   let startTime = performance.now()
   return async () => {
@@ -102,7 +101,7 @@ export async function trainClassifier(
   const weights = new Float32Array(knownFeatures.size * labelCount)
   const biases = new Float32Array(labelCount)
 
-  function getFeatures(featureNames: string[]): Features {
+  function findKnownFeatures(featureNames: string[]): Features {
     const foundFeatures = featureNames.flatMap((name) => knownFeatures.get(name) ?? [])
     const norm = Math.hypot(...foundFeatures.map(({ importance }) => importance)) || 1
     return {
@@ -128,7 +127,7 @@ export async function trainClassifier(
 
   const trainingData: (Features & { correctLabel: number })[] = []
   for (const [index, [label]] of examples.entries()) {
-    trainingData.push({ ...getFeatures(namesByExample[index]!), correctLabel: labels.indexOf(label) })
+    trainingData.push({ ...findKnownFeatures(namesByExample[index]!), correctLabel: labels.indexOf(label) })
     await pause()
   }
   for (let round = 0; round < TRAINING_ROUNDS; round++) {
@@ -148,7 +147,7 @@ export async function trainClassifier(
   }
 
   return (text) =>
-    [...computeProbabilities(getFeatures(getFeatureNames(text)))]
+    [...computeProbabilities(findKnownFeatures(getFeatureNames(text)))]
       .map((probability, index): LabelProbabilities[number] => [labels[index]!, probability])
       .sort(([, a], [, b]) => b - a)
 }
