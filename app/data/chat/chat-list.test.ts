@@ -21,13 +21,13 @@ beforeEach(() => {
 })
 
 test('a late reply of the backend does not undo newer changes on the phone', () => {
-  const rowsAtRequest = saved()
+  const rowsBeforeRequest = saved()
   const serverRows = [row(3, { unreadCount: 2 }), row(2, { unreadCount: 1 }), row(1, { name: 'renamed' })]
   chatCache.updateChatItem(3, { unreadCount: 0 })
   chatCache.deleteChatItem(2)
   chatCache.updateChatListLastMessage(1, { content: 'news', timestamp: 9 })
   putChatFirst(row(4, { timestamp: 10 }))
-  expect(mergeServerChats(serverRows, rowsAtRequest)).toMatchObject([
+  expect(mergeServerChats(serverRows, rowsBeforeRequest)).toMatchObject([
     { id: '4' },
     { id: '1', name: 'renamed', lastMessage: 'news' },
     { id: '3', unreadCount: 0 },

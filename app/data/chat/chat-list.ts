@@ -49,14 +49,14 @@ export function removeChatFromPhone(chatId: string): boolean {
 
 /**
  * Merges the chat list of the backend into the phone's list. Chats may have been read, deleted or started on the phone
- * since the request was sent, or have received messages. These changes are kept. `rowsAtRequest` is the phone's list at
- * the time of the request.
+ * since the request was sent, or have received messages. These changes are kept. `rowsBeforeRequest` is the phone's
+ * list from before the request.
  */
-export function mergeServerChats(serverRows: ChatListItem[], rowsAtRequest: ChatListItem[] | null): ChatListItem[] {
+export function mergeServerChats(serverRows: ChatListItem[], rowsBeforeRequest: ChatListItem[] | null): ChatListItem[] {
   const currentRows = chatCache.getCachedChatList() ?? []
   const findRow = (rows: ChatListItem[] | null, id: string) => rows?.find((row) => row.id === id)
   const rows = chatCache.mergeChatLists(currentRows, serverRows).flatMap((row) => {
-    const [previousRow, currentRow] = [findRow(rowsAtRequest, row.id), findRow(currentRows, row.id)]
+    const [previousRow, currentRow] = [findRow(rowsBeforeRequest, row.id), findRow(currentRows, row.id)]
     if (previousRow && !currentRow) return []
     if (
       !previousRow ||
@@ -67,7 +67,7 @@ export function mergeServerChats(serverRows: ChatListItem[], rowsAtRequest: Chat
     const { unreadCount, timestamp, lastMessage, lastTime } = currentRow
     return { ...row, unreadCount, timestamp, lastMessage, lastTime }
   })
-  const newRows = currentRows.filter(({ id }) => !findRow(rowsAtRequest, id) && !findRow(rows, id))
+  const newRows = currentRows.filter(({ id }) => !findRow(rowsBeforeRequest, id) && !findRow(rows, id))
   return [...newRows, ...rows].sort((a, b) => b.timestamp - a.timestamp)
 }
 

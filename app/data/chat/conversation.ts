@@ -43,8 +43,8 @@ export interface ConversationRecord {
 
 type Id = number | string
 
-export const listConversations = (isQuiet = false) =>
-  request<ConversationRecord[]>({ url: PET_CHAT.CONVERSATIONS, isQuiet })
+export const listConversations = (shouldHideErrors = false) =>
+  request<ConversationRecord[]>({ url: PET_CHAT.CONVERSATIONS, isQuiet: shouldHideErrors })
 
 export const getConversation = (conversationId: Id) =>
   request<ConversationRecord>({ url: fillPath(PET_CHAT.CONVERSATION_DETAIL, { conversationId }), isQuiet: true })

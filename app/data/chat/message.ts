@@ -13,7 +13,7 @@ export interface MessageRecord {
   id: number | string
   conversationId: number | string
   messageType: MessageType
-  /** The text, or the address of the picture or video. */
+  /** The text, or the URL of the picture or video. */
   content: string
   /** Who wrote the message. `senderId` is not enough to find out, because a pet may have the same id as the user. */
   senderType: 'USER' | 'PET'

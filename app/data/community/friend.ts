@@ -7,14 +7,17 @@ import { listFollowers, setFollowing, type CommunityUser, type Id } from './pers
  */
 export const addFriend = (userId: Id) => setFollowing(userId, true)
 
-/** The backend can't store rejected friend requests, so this phone stores them, separately for each user. */
-const buildStorageKey = () => `rejected_friends_${storage.get<Id>('user_id')}`
-const readRejectedRequests = () => storage.get<string[]>(buildStorageKey()) ?? []
+/**
+ * Returns the storage key for the friend requests that the signed-in user has rejected. They are stored on the phone,
+ * because the backend can't store them.
+ */
+const buildRejectedRequestsKey = () => `rejected_friends_${storage.get<Id>('user_id')}`
+const readRejectedRequests = () => storage.get<string[]>(buildRejectedRequestsKey()) ?? []
 /** Returns a key for a friend request. It contains the time, so that a rejected user can send a new request later. */
 const buildRequestKey = ({ id, followTime }: CommunityUser) => `${id}@${followTime ?? ''}`
 
 export const rejectFriendRequest = (user: CommunityUser): boolean =>
-  storage.trySet(buildStorageKey(), [...new Set([...readRejectedRequests(), buildRequestKey(user)])])
+  storage.trySet(buildRejectedRequestsKey(), [...new Set([...readRejectedRequests(), buildRequestKey(user)])])
 
 /**
  * Returns the users whose friend request has neither been accepted nor rejected. Only the latest 100 followers are

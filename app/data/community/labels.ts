@@ -9,8 +9,8 @@ export function formatCount(count: number | null | undefined): string {
 }
 
 /**
- * Time formats for different kinds of texts. A recent time is shown relative to now, such as "3天前" (3 days ago). From
- * `days` days on, `pattern` is used. `none` is shown if there is no time.
+ * How to show the time of each kind of text. A time within the last `days` days is shown relative to now, such as
+ * "3天前" (3 days ago). An older time is formatted with `pattern`. If the time is missing, `none` is shown.
  */
 const FORMATS = {
   post: { none: '刚刚', days: 7, pattern: 'M-D' },

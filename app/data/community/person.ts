@@ -4,7 +4,7 @@ import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
 import type { Time } from '../general/time-labels'
-import { toSearchKeyword } from '../users/phone-number'
+import { cleanSearchKeyword } from '../users/phone-number'
 import type { UserInfo } from '../users/user'
 
 export type Id = number | string
@@ -50,27 +50,27 @@ export const listFollowees = createUserListRequest(COMMUNITY.FOLLOWEES)
 export const searchPeople = (keyword: string, { pageNo, pageSize }: PageQuery = { pageNo: 1, pageSize: 50 }) =>
   request<PageResult<CommunityUser> | CommunityUser[]>({
     url: COMMUNITY.USER_SEARCH,
-    data: { keyword: toSearchKeyword(keyword), current: pageNo, limit: pageSize },
+    data: { keyword: cleanSearchKeyword(keyword), current: pageNo, limit: pageSize },
   })
 
 /**
- * Selects how a request names the user to follow, because the backend's forms differ: posts and lists of users send
- * `entityType` and `entityId`, articles send `userId`, and profiles send `targetUserId`.
+ * The fields with which a request names the user to follow. The backend expects different fields from different pages:
+ * `entityType` and `entityId` from posts and lists of users, `userId` from articles, `targetUserId` from profiles.
  */
 export type FollowRequestForm = 'entity' | 'userId' | 'targetUserId'
 
 /** The `entityType` of users. */
 const USER_ENTITY = 3
 
-export function setFollowing(userId: Id, isFollowed: boolean, requestForm: FollowRequestForm = 'entity') {
-  const isEntity = requestForm === 'entity'
+export function setFollowing(userId: Id, isFollowed: boolean, requestFormat: FollowRequestForm = 'entity') {
+  const isEntity = requestFormat === 'entity'
   return request({
     url: isFollowed || !isEntity ? COMMUNITY.FOLLOW : COMMUNITY_PATHS.UNFOLLOW,
     method: 'POST',
-    data: isEntity ? { entityType: USER_ENTITY, entityId: userId } : { [requestForm]: userId, follow: isFollowed },
+    data: isEntity ? { entityType: USER_ENTITY, entityId: userId } : { [requestFormat]: userId, follow: isFollowed },
   })
 }
 
 /** Requests whether the signed-in user follows another user. The reply contains 1 or true if so. */
-export const getFollowStatus = (userId: Id, requestForm: Exclude<FollowRequestForm, 'entity'> = 'userId') =>
-  request<number | boolean>({ url: COMMUNITY.FOLLOW, data: { [requestForm]: userId } })
+export const getFollowStatus = (userId: Id, requestFormat: Exclude<FollowRequestForm, 'entity'> = 'userId') =>
+  request<number | boolean>({ url: COMMUNITY.FOLLOW, data: { [requestFormat]: userId } })

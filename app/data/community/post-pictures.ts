@@ -9,8 +9,8 @@ const ESCAPES: [escape: string, character: string][] = [
 ]
 
 /**
- * Returns the addresses of a post's pictures. `media` is a JSON list of {type, url}, which may have HTML escapes, or a
- * text with comma-separated addresses.
+ * Returns the URLs of a post's pictures. `media` is a JSON list of {type, url}, which may have HTML escapes, or a text
+ * with comma-separated URLs.
  */
 export function getPictureUrls(media: unknown): string[] {
   if (!media) return []

@@ -31,7 +31,7 @@ export interface PostView {
 }
 
 /** Whether a status from the backend means yes. It may be a number or a boolean. */
-const isStatusYes = (status: unknown) => status === 1 || status === true
+const isOneOrTrue = (status: unknown) => status === 1 || status === true
 
 function toPostView(detail: PostDetail, requestedId: Id): PostView {
   const { post, user } = detail
@@ -53,9 +53,9 @@ function toPostView(detail: PostDetail, requestedId: Id): PostView {
     likes: detail.likeCount || 0,
     comments: post.commentCount || 0,
     favourites: detail.collectedCount ?? post.collectCount ?? 0,
-    isLiked: isStatusYes(detail.likeStatus),
-    isFavourite: isStatusYes(detail.collectedStatus),
-    isFollowed: followStatus === undefined ? undefined : isStatusYes(followStatus),
+    isLiked: isOneOrTrue(detail.likeStatus),
+    isFavourite: isOneOrTrue(detail.collectedStatus),
+    isFollowed: followStatus === undefined ? undefined : isOneOrTrue(followStatus),
   }
 }
 
@@ -82,7 +82,7 @@ export async function loadPost(id: Id): Promise<ApiResponse<PostView>> {
     data: {
       ...view,
       favourites: count ?? view.favourites,
-      isFavourite: status === undefined ? view.isFavourite : isStatusYes(status),
+      isFavourite: status === undefined ? view.isFavourite : isOneOrTrue(status),
     },
   }
 }

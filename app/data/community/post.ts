@@ -15,7 +15,7 @@ export interface PostRecord {
   title?: string
   /** Plain text for an idea, HTML for an article. */
   content?: string
-  /** The pictures as text. `getPictureUrls` returns their addresses. */
+  /** The pictures as text. `getPictureUrls` returns their URLs. */
   media?: string
   /** A value of `POST_TYPE`. */
   type?: number

@@ -24,8 +24,11 @@ const sendLikeRequest = (url: string, entityType: EntityType, { id, authorId }: 
   })
 
 /** Adds or removes the user's like for a post, question or answer. For comments, use `setCommentLiked`. */
-export const setLiked = (entityType: Exclude<EntityType, 2>, target: ReactionTarget, isLiked: boolean) =>
-  sendLikeRequest(isLiked ? COMMUNITY.LIKE : COMMUNITY_PATHS.UNLIKE, entityType, target)
+export const setLiked = (
+  entityType: Exclude<EntityType, typeof ENTITY.COMMENT>,
+  target: ReactionTarget,
+  isLiked: boolean,
+) => sendLikeRequest(isLiked ? COMMUNITY.LIKE : COMMUNITY_PATHS.UNLIKE, entityType, target)
 
 /**
  * Adds or removes the user's like for a comment. The backend has only one request for both, which adds a missing like

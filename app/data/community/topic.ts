@@ -21,5 +21,6 @@ export interface CategoryNode {
 export const listRecommendedTopics = (limit = 20) =>
   request<TopicRecord[]>({ url: COMMUNITY.DISCUSS_RECOMMENDED, data: { limit } })
 
-/** Requests the categories for one type of post. The tree has three levels. */
-export const listCategories = (type: 1 | 2) => request<CategoryNode[]>({ url: COMMUNITY.CATEGORY_TREE, data: { type } })
+/** Requests the categories for ideas (1) or articles (2). The tree has three levels. */
+export const listCategories = (postType: 1 | 2) =>
+  request<CategoryNode[]>({ url: COMMUNITY.CATEGORY_TREE, data: { type: postType } })

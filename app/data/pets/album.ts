@@ -21,7 +21,7 @@ export interface PetAlbum {
   description?: string
   /** The id of the photo that the user has chosen as the cover. */
   coverPhotoId?: number | null
-  /** The address of the album's cover. `photoUrl` is another name for it. */
+  /** The URL of the album's cover. Some backends return it as `photoUrl`. */
   coverUrl?: string
   photoUrl?: string
   /** The number of photos. Only some backends return it. */
@@ -45,12 +45,12 @@ const ALBUMS_PER_PAGE = 100
 
 /** Returns one page of a pet's albums, or all of them if `page` is missing. */
 export async function listAlbums(petId: number | string, page?: PageQuery): Promise<ApiResponse<PageResult<PetAlbum>>> {
-  const requestPage = (query: PageQuery) =>
+  const requestAlbumPage = (query: PageQuery) =>
     request<PageResult<PetAlbum>>({ url: PET_ALBUM.PAGE, data: { petId, ...query } })
-  if (page) return requestPage(page)
+  if (page) return requestAlbumPage(page)
   const albums: PetAlbum[] = []
   for (let pageNo = 1; ; pageNo++) {
-    const reply = await requestPage({ pageNo, pageSize: ALBUMS_PER_PAGE })
+    const reply = await requestAlbumPage({ pageNo, pageSize: ALBUMS_PER_PAGE })
     if (!hasSucceeded(reply) || !reply.data) return reply
     const { list, total } = reply.data
     albums.push(...list)
@@ -97,7 +97,7 @@ export const deleteAlbum = (id: number) =>
 export const listPhotos = (albumId: number, page: PageQuery) =>
   request<PageResult<PetPhoto>>({ url: PET_PHOTO.ALBUM_PHOTOS, data: { albumId, ...page } })
 
-/** Adds a photo to an album. `photoUrl` is the address of the uploaded file. */
+/** Adds a photo to an album. `photoUrl` is the URL of the uploaded file. */
 export const addPhoto = ({ petId, albumId, photoUrl }: Pick<PetPhoto, 'petId' | 'albumId' | 'photoUrl'>) =>
   request<number>({
     url: PET_PHOTO.CREATE,
@@ -112,8 +112,8 @@ export const movePhotos = (ids: number[], albumId: number) =>
   request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })
 
 /**
- * Returns the address of an album's cover: the photo that the user has chosen, or the newest one. While the photos
- * are not loaded yet, `photos` is empty. Then returns the address of the picture that the backend has chosen.
+ * Returns the URL of an album's cover: the photo that the user has chosen, or the newest photo. While `photos` is empty
+ * because the photos are still loading, returns the URL of the cover that the backend has chosen.
  */
 export function getCoverUrl({ coverPhotoId, coverUrl, photoUrl }: PetAlbum, photos: readonly PetPhoto[]): string {
   if (coverPhotoId && coverUrl) return $smallUrl(coverUrl)

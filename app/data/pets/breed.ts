@@ -15,9 +15,9 @@ interface HandbookSection {
 }
 
 /**
- * Returns the sections of the breed handbook in the order in which they are shown. The backend returns the categories
- * in one of two forms. One form is an object with a list of categories for each section code, whose name is in
- * `labels`. The other form is a single list, in which the categories without a `parentId` are the sections.
+ * Returns the sections of the breed handbook in the order in which they are shown. `reply` contains the categories, in
+ * one of two forms. It may be an object with a list of categories for each section code. Then `labels` contains the
+ * name for each code. Or it is a single list, in which the categories without a `parentId` are the sections.
  */
 export function toHandbookSections(
   reply: KnowledgeCategory[] | Record<string, KnowledgeCategory[]>,
@@ -229,22 +229,23 @@ export function toBreed(document: BreedKnowledge, fallback: BreedKnowledge = {})
     for (const item of [...sortByPosition(section.fields), section])
       if (item.field && hasValue(item)) fields.set(item.field, item)
   }
-  const getValue = (key: string) => fields.get(key)?.value ?? ''
-  const getText = (key: string) => String(getValue(key))
+  const getFieldValue = (fieldName: string) => fields.get(fieldName)?.value ?? ''
+  const getFieldText = (fieldName: string) => String(getFieldValue(fieldName))
 
   const family = [document.family, document.genus].filter(Boolean)
   const tags =
-    getValue('temperamentTags') ||
+    getFieldValue('temperamentTags') ||
     document.temperamentTags ||
-    getValue('classificationTags') ||
-    (family.length ? family : getValue('personalityTags'))
+    getFieldValue('classificationTags') ||
+    (family.length ? family : getFieldValue('personalityTags'))
 
   return {
-    name: getText('nameCn') || document.name || fallback.name || '',
-    englishName: getText('nameEn') || document.englishName || document.scientificName || fallback.englishName || '',
+    name: getFieldText('nameCn') || document.name || fallback.name || '',
+    englishName:
+      getFieldText('nameEn') || document.englishName || document.scientificName || fallback.englishName || '',
     tags: parseTags(tags),
-    intro: getText('shortIntro') || document.summary || fallback.summary || '',
-    cover: $staticUrl(getText('coverImageUrl') || document.imgUrl || fallback.imgUrl),
+    intro: getFieldText('shortIntro') || document.summary || fallback.summary || '',
+    cover: $staticUrl(getFieldText('coverImageUrl') || document.imgUrl || fallback.imgUrl),
     updatedAt: document.updatedAt ?? '',
     facts: (overview?.sections ?? [])
       .flatMap((section) => (Array.isArray(section.fields) ? sortByPosition(section.fields) : [section]))

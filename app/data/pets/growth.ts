@@ -16,7 +16,7 @@ export interface BehaviorType {
 }
 
 /**
- * A list of file addresses, as the backend returns it: as a list, as JSON text, or as any text that contains addresses.
+ * The URLs of several files, as the backend returns them: a list, JSON text, or any other text that contains URLs.
  */
 type StoredUrls = string[] | string | null
 

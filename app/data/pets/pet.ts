@@ -32,7 +32,7 @@ export interface PetRecord {
   /** The weight in kilograms. */
   weight?: number | string
   avatar?: string
-  /** The address of the breed's picture, which is shown if `avatar` is empty. */
+  /** The URL of the breed's picture, which is shown if `avatar` is empty. */
   avatarUrl?: string
   feature?: string
   isCartoon?: 0 | 1
@@ -76,8 +76,8 @@ export interface VarietyRecord {
   /** May contain tags, each after a "#". */
   description?: string
   /**
-   * Name of the backend's table that contains the document about this breed. Usually missing. Then the document is in
-   * the table of the breed's category, whose name is in `KnowledgeCategory.knowledge`.
+   * Name of the backend's table that contains the document about this breed. Usually missing, because most documents
+   * are in the table that `KnowledgeCategory.knowledge` names.
    */
   parentTable?: string
 }
@@ -107,8 +107,8 @@ const toVarietyRecord = ({
 export interface KnowledgeCategory extends CategoryRecord {
   parentId?: number | null
   /**
-   * The backend's table with the documents for the breeds of the category. It is sent as `parentTable` when such a
-   * document is requested.
+   * Name of the backend's table with the documents about the breeds of this category. A request for such a document
+   * sends this name as `parentTable`.
    */
   knowledge?: string
 }
@@ -208,7 +208,7 @@ export const listPetsToAddToSpace = (
   query: PageQuery & { spaceId: number | string | null; name?: string; catatoryId?: number | string },
 ) => request<PetRecord[]>({ url: PET.GET_PET_FORBIND, data: query })
 
-/** Returns the address of a pet's photo, or of the breed's picture if there is no photo. */
+/** Returns the URL of a pet's photo, or of the breed's picture if there is no photo. */
 export const getPetPictureUrl = ({ avatar, avatarUrl }: Pick<PetRecord, 'avatar' | 'avatarUrl'>): string =>
   $staticUrl(avatar) || $staticUrl(avatarUrl)
 

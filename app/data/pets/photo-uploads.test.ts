@@ -97,7 +97,7 @@ test('if the app is closed before photos are saved, the next start shows how man
   const queuing = queuePhotos(paths, 3, 7)
   const storedUploads = storage.get('photo_uploads_4')
   await queuing
-  // The temporary addresses of the photos become invalid when the app is closed.
+  // The temporary URLs of the photos become invalid when the app is closed.
   removeUploads([...uploads])
 
   storage.set('photo_uploads_5', storedUploads)

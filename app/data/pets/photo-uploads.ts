@@ -25,7 +25,7 @@ export interface PhotoUpload {
   petId: number
   /** Missing if the user added the photo while no album was open. It is then added to the default album. */
   albumId?: number
-  /** The id of the photo in the album. `photoUrl` is the address of its file. Both are set after the upload. */
+  /** The id of the photo in the album. `photoUrl` is the URL of its file. Both are set after the upload. */
   photoId?: number
   photoUrl?: string
   /**
@@ -49,18 +49,18 @@ export const areUploadsPaused = ref(false)
 /** The message to show if the daily limit for uploads is reached, otherwise an empty text. */
 export const dailyLimitMessage = ref('')
 
-const buildStorageKey = () => `photo_uploads_${storage.get('user_id')}`
+const buildUploadsKey = () => `photo_uploads_${storage.get('user_id')}`
 /** Reads the uploads that are stored on the phone. Another window of the app may have changed them. */
-const readStoredUploads = () => storage.get<PhotoUpload[]>(buildStorageKey()) ?? []
-/** The number of the session for which the stored uploads have been loaded. */
-let restoredSession = -1
+const readStoredUploads = () => storage.get<PhotoUpload[]>(buildUploadsKey()) ?? []
+/** The id of the session in which the stored uploads were last loaded. */
+let restoredSessionId = -1
 
-/** Stores the current state of some uploads. Removes those from the storage that are no longer in `uploads`. */
+/** Stores the changed uploads on the phone. Removes those from the storage that are no longer in `uploads`. */
 function saveUploads(changedUploads: PhotoUpload[]): void {
-  if (restoredSession !== getCurrentSessionId()) return
+  if (restoredSessionId !== getCurrentSessionId()) return
   const ids = new Set(changedUploads.map(({ id }) => id))
   const remainingUploads = uploads.filter(({ id }) => ids.has(id))
-  const isKept = storage.trySet(buildStorageKey(), [
+  const isKept = storage.trySet(buildUploadsKey(), [
     ...readStoredUploads().filter(({ id }) => !ids.has(id)),
     ...remainingUploads,
   ])
@@ -72,30 +72,30 @@ function saveUploads(changedUploads: PhotoUpload[]): void {
  * photos that are waiting for the backend.
  */
 export async function restoreUploads(): Promise<void> {
-  if (!isLoggedIn() || restoredSession === getCurrentSessionId()) return retryPausedUploads()
-  restoredSession = getCurrentSessionId()
+  if (!isLoggedIn() || restoredSessionId === getCurrentSessionId()) return retryPausedUploads()
+  restoredSessionId = getCurrentSessionId()
   // An earlier version stored uploads without an id. It marked them as failed even if only the network was missing, so
   // they are sent again.
   const oldUploads = readStoredUploads().filter(({ id }) => !id)
-  const storedUploads = readStoredUploads().map((one) =>
-    one.id ? one : { ...one, id: one.path, state: 'waiting' as const },
+  const storedUploads = readStoredUploads().map((upload) =>
+    upload.id ? upload : { ...upload, id: upload.path, state: 'waiting' as const },
   )
-  const isKept = storage.trySet(buildStorageKey(), storedUploads)
-  const restoredUploads = storedUploads.map((one): PhotoUpload =>
-    reactive({ ...one, isKept, state: one.state === 'waiting' ? 'saving' : one.state }),
+  const isKept = storage.trySet(buildUploadsKey(), storedUploads)
+  const restoredUploads = storedUploads.map((upload): PhotoUpload =>
+    reactive({ ...upload, isKept, state: upload.state === 'waiting' ? 'saving' : upload.state }),
   )
   uploads.push(...restoredUploads)
   removeUploads(restoredUploads.filter(({ state }) => state === 'done'))
-  // The earlier version deleted the file of a photo when the photo was in its album. So an upload without a file is
-  // complete, and is removed without a message.
+  // The earlier version deleted the file of a photo as soon as the photo was in its album. So if the file of an old
+  // upload is missing, the upload is complete and can be removed without a message.
   const currentPaths = await Promise.all(oldUploads.map(({ path }) => findCurrentFilePath(path)))
   const completedIds = oldUploads.filter((_, index) => !currentPaths[index]).map(({ path }) => path)
   removeUploads(restoredUploads.filter(({ id }) => completedIds.includes(id)))
   const getCurrentPath = await findMovedFiles(
     restoredUploads.filter(({ id }) => !completedIds.includes(id)).map(({ path }) => path),
   )
-  // The file of an upload can have a new path after a restart of the app. Only these uploads are stored again. Another
-  // window of the app may be sending the unchanged uploads, and then it stores their state itself.
+  // After a restart of the app, the file of an upload can have a new path. Only uploads with a new path are stored
+  // again, because another window of the app may be sending the other uploads and storing their state.
   const movedUploads = restoredUploads.filter(({ path }) => getCurrentPath(path) !== path)
   for (const upload of movedUploads) upload.path = getCurrentPath(upload.path)
   removeUploads(movedUploads.filter(({ path }) => !path))
@@ -132,7 +132,7 @@ async function getDefaultAlbumId(petId: number): Promise<number> {
   return reply.data
 }
 
-/** Uploads a photo and adds it to its album. Returns false if the other photos can't be sent now either. */
+/** Uploads a photo and adds it to its album. Returns false if no photo can be sent at the moment. */
 async function sendPhoto(upload: PhotoUpload): Promise<boolean> {
   // Another window of the app has already sent this photo.
   if (upload.isKept && !readStoredUploads().some(({ id, state }) => id === upload.id && state !== 'done')) {
@@ -162,8 +162,8 @@ async function sendPhoto(upload: PhotoUpload): Promise<boolean> {
 const MIN_RETRY_DELAY = 5000
 const MAX_RETRY_DELAY = 60_000
 /**
- * Milliseconds until one photo is sent to find out whether the daily limit still applies. The backend may be in another
- * time zone, so the phone doesn't know when its next day begins.
+ * Milliseconds after which the app tries to send a photo again when the daily limit was reached. It doesn't wait for
+ * midnight, because the backend may be in another time zone.
  */
 const DAILY_LIMIT_RETRY_DELAY = 3_600_000
 let retryDelay = MIN_RETRY_DELAY
@@ -172,8 +172,8 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
  * Sends all waiting photos. Returns how many were added to their album and how many were refused. Returns undefined if
- * it is already running, because that run also sends the new photos. If the backend is not available, the remaining
- * photos are sent later without another call.
+ * an earlier call is still sending photos, because that call also sends the new ones. If the backend is not available,
+ * the remaining photos are sent later automatically.
  */
 export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; failed: number }> => {
   clearTimeout(retryTimer)
@@ -209,9 +209,8 @@ export function removeUploads(removedUploads: PhotoUpload[]): void {
   saveUploads(removedUploads)
 }
 
-const isWaitingForNextDay = () => !!dailyLimitMessage.value && Date.now() < dailyLimitRetryTime
-const retryPausedUploads = () =>
-  void (isConnected() && areUploadsPaused.value && !isWaitingForNextDay() && sendPhotos())
+const isDailyLimitActive = () => !!dailyLimitMessage.value && Date.now() < dailyLimitRetryTime
+const retryPausedUploads = () => void (isConnected() && areUploadsPaused.value && !isDailyLimitActive() && sendPhotos())
 
 /** Empties `uploads` when the user signs out. The stored uploads are loaded again when the user signs in again. */
 function clearUploads(): void {

@@ -46,10 +46,10 @@ export async function changeCartCount(id: number, difference: number): Promise<A
   const row = cart?.validList?.find((validRow) => validRow.id === id)
   if (!row) return { code: GONE, msg: '商品已下架或已从购物车移除' }
   const count = Math.max(1, (row.count || 1) + difference)
-  const sendCount = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })
+  const sendPieceCount = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })
   // The request contains the total number of pieces, so it does no harm if the backend receives it twice.
-  const retryIfReplyWasLost = (error: unknown) => (isOutcomeUnknown(error) ? sendCount() : Promise.reject(error))
-  return { ...(await sendCount().catch(retryIfReplyWasLost)), data: count }
+  const retryIfReplyWasLost = (error: unknown) => (isOutcomeUnknown(error) ? sendPieceCount() : Promise.reject(error))
+  return { ...(await sendPieceCount().catch(retryIfReplyWasLost)), data: count }
 }
 
 export const selectInCart = (ids: number[], isSelected: boolean) =>

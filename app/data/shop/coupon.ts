@@ -65,6 +65,7 @@ export const formatCouponValue = ({ amount, rawData }: CouponView): string =>
 export const formatCouponCondition = ({ condition, rawData }: CouponView): string =>
   rawData.usePrice ? `满${condition}可用` : '无门槛'
 
+/** Converts a coupon from the backend into the form that pages show, and checks whether it can be used now. */
 export function transformCoupon(coupon: CouponRecord): CouponView {
   const { id, name, usePrice = 0, productScope = 0, status, validStartTime, validEndTime } = coupon
   const start = parseTime(validStartTime)

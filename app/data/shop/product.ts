@@ -92,7 +92,7 @@ export interface ProductQuery extends ProductSorting {
   keyword?: string
 }
 
-/** Returns the cache for a product, which is shown until the backend replies. */
+/** Returns the cache that stores a product on the phone. Pages show the stored product until the backend replies. */
 export const getProductCache = (id: number | string): ResponseCache =>
   createResponseCacheByKey('products', () => String(id))
 

@@ -13,7 +13,7 @@ export interface ReviewRecord {
   /** The number of stars, from 1 to 5. */
   scores?: number
   content?: string
-  /** The addresses of the buyer's pictures. Some backends return them as JSON text. */
+  /** The URLs of the buyer's pictures. Some backends return them as JSON text. */
   picUrls?: string[] | string | null
   createTime?: Time
   /** The properties of the product variant that was bought. */

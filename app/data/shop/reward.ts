@@ -21,7 +21,8 @@ export interface RewardActivity {
   productScope: number
   productScopeValues?: number[]
   /**
-   * A value of `PROMOTION_LIMIT`. Some promotions have the value 1, which means the same as `PROMOTION_LIMIT.AMOUNT`.
+   * Whether the limits in `rules` are amounts or numbers of pieces: a value of `PROMOTION_LIMIT`. Some promotions have
+   * the value 1, which also means amounts.
    */
   conditionType: number
   rules?: RewardRule[]

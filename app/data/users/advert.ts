@@ -2,9 +2,9 @@ import { AD } from '../../services/endpoints/users'
 import { request } from '../../services/request'
 
 export interface AdvertRecord {
-  /** The address of the picture. */
+  /** The URL of the picture. */
   adContent: string
-  /** A web address or a page of the app, depending on `linkType`. */
+  /** The URL of a web page or the path of a page of the app, depending on `linkType`. */
   adLink?: string
   linkType?: number
 }

@@ -106,8 +106,8 @@ interface PendingConsent {
   at: number
 }
 /**
- * Milliseconds after which a consent is no longer sent, because there may be a newer version that the user has not
- * seen.
+ * Milliseconds after which a stored consent is no longer sent, because there may be newer agreements that the user has
+ * not seen.
  */
 const MAX_CONSENT_AGE = 86_400_000
 let isSubmitting = false
@@ -125,9 +125,9 @@ export const saveSignInConsent = (userId: LoginData['userId']): void =>
   void storage.trySet(PENDING_CONSENT, { userId, at: Date.now() } satisfies PendingConsent)
 
 /**
- * Checks whether the consent that the user has given by signing in must still be sent to the backend. If so, sends it
- * and returns true, and the app doesn't have to ask the user for the consent. If the request fails, the next call sends
- * the consent again.
+ * Sends the consent that the user has given by signing in, if the backend has not stored it yet. Returns true if there
+ * was such a consent, so that the app doesn't ask the user for it again. If the request fails, the next call sends the
+ * consent again.
  */
 export function submitSignInConsent(): boolean {
   if (!isConsentPending()) return false

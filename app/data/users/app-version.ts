@@ -11,7 +11,10 @@ export interface AppVersion {
   downloadUrl: string
 }
 
-/** Returns the backend's code for a platform, or undefined if phones with this platform have no app store. */
+/**
+ * Returns the number with which the backend names a platform, such as "ios". Returns undefined for a platform without
+ * an app store.
+ */
 export const findPlatformCode = (platform: string): number | undefined =>
   ({ android: PLATFORM.ANDROID, harmonyos: PLATFORM.ANDROID, ios: PLATFORM.IOS })[platform]
 

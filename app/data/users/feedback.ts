@@ -10,7 +10,7 @@ export interface NewFeedback {
   sceneType: string
   problemDesc: string
   satisfaction: string
-  /** A list of addresses as JSON text, as is `videoUrls`. */
+  /** `imageUrls` and `videoUrls` are lists of URLs as JSON text. */
   imageUrls: string
   videoUrls: string
   version: string
@@ -35,7 +35,7 @@ export interface FeedbackRecord {
   problemDesc?: string
   reply?: string | null
   issueContext?: string
-  /** Lists of addresses in one of several forms. Read them with `parseUrls`. */
+  /** Lists of URLs in one of several forms. Read them with `parseUrls`. */
   imageUrls?: unknown
   videoUrls?: unknown
   videoThumbs?: unknown

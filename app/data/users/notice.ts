@@ -38,7 +38,7 @@ export interface NotifyTab extends DictItem {
   bgColor: string
 }
 
-function getMessageType({ templateType, templateTitle = '', templateContent = '', deed = '' }: NoticeRecord) {
+function getNoticeType({ templateType, templateTitle = '', templateContent = '', deed = '' }: NoticeRecord) {
   if (/^\d+ \w+$/.test(deed)) return 'alarm'
   const text = `${templateContent} ${templateTitle}`
   if (text.includes('关注')) return 'follow'
@@ -46,13 +46,13 @@ function getMessageType({ templateType, templateTitle = '', templateContent = ''
   return templateType === NOTICE.ACTIVITY ? 'activity' : 'system'
 }
 
-/** Titles for notices between users, for which the backend sends only the title "sender". */
+/** Titles for notices about other users, such as a new follower. The backend sends them with the title "sender". */
 const SENDER_TITLES: Partial<Record<NotifyMessageItem['type'], string>> = { follow: '新增关注', like: '收到点赞' }
 
 /** Converts a notice from the backend into the form that is shown. */
 export function toNotifyMessageItem(record: NoticeRecord): NotifyMessageItem {
   const { id, templateTitle, templateContent, createTime, readStatus, page } = record
-  const type = getMessageType(record)
+  const type = getNoticeType(record)
   const pattern = isThisYear(createTime) ? 'MM-DD HH:mm' : 'YYYY-MM-DD HH:mm'
   return {
     id,

@@ -6,7 +6,7 @@ import {
   maskPhone,
   addCountryCode,
   getPhoneErrorMessage,
-  toSearchKeyword,
+  cleanSearchKeyword,
 } from './phone-number'
 
 const [MAINLAND, HONG_KONG, MACAO, TAIWAN] = countryList
@@ -45,4 +45,4 @@ test.each([
   ['+86 138-0000 0001', '13800000001'],
   ['138 0000', '138 0000'],
   ['猫 13800000001', '猫 13800000001'],
-])('a search for "%s" uses the keyword "%s"', (text, word) => expect(toSearchKeyword(text)).toBe(word))
+])('a search for "%s" uses the keyword "%s"', (text, word) => expect(cleanSearchKeyword(text)).toBe(word))

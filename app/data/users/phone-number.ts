@@ -24,6 +24,7 @@ const PREFIXES = new Set(
    176 177 178 180 181 182 183 184 185 186 187 188 189 190 191 192 193 195 196 197 198 199`.split(/\s+/),
 )
 
+/** Whether a text is a mobile number of mainland China that begins with one of the accepted `PREFIXES`. */
 export function validateChinesePhone(text: unknown): boolean {
   const phone = typeof text === 'string' ? text.trim() : ''
   if (!/^1\d{10}$/.test(phone)) return false
@@ -64,7 +65,7 @@ export function cleanPhoneNumber(enteredNumber: string, { code, maxLength }: Cou
 export const isMainlandMobile = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
 
 /** Returns the keyword for a search. If the text is a mobile number, spaces and the country code are removed. */
-export function toSearchKeyword(text: string): string {
+export function cleanSearchKeyword(text: string): string {
   const digits = cleanPhoneNumber(text, MAINLAND)
   return /^[+\d\s-]+$/.test(text) && isMainlandMobile(digits) ? digits : text
 }

@@ -59,11 +59,12 @@ export const getCheckInSummary = () => request<SignInSummary>({ url: SIGN_IN.GET
 /** Records the user's check-in for today. The reply contains the number of points for it. */
 export const checkInToday = () => request<{ point?: number }>({ url: SIGN_IN.CREATE, method: 'POST' })
 
-/**
- * Requests one page of the changes to the user's points. `addStatus` selects only earned points if true, and only spent
- * points if false.
- */
-export const listPointRecords = (query: PageQuery & { addStatus?: boolean }) =>
+interface PointRecordQuery extends PageQuery {
+  /** If true, lists only earned points. If false, lists only spent points. */
+  addStatus?: boolean
+}
+/** Requests one page of the changes to the user's points. */
+export const listPointRecords = (query: PointRecordQuery) =>
   request<PageResult<PointRecord>>({ url: POINT_RECORD.PAGE, data: query })
 
 export const listPointActivities = (page: PageQuery) =>

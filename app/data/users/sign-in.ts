@@ -14,8 +14,8 @@ export const sendSmsCode = (mobile: string, scene: number = SMS_SCENE.SIGN_IN) =
  * Signs the user in with a code from an SMS. A code can be used only once. If the reply is lost and the user tries
  * again, the backend repeats its first reply.
  */
-export const signInByPhone = (mobile: string, code: string, skipAuth = false) =>
-  requestOnce<LoginData>({ url: AUTH.PHONE_LOGIN, method: 'POST', data: { mobile, code }, skipAuth })
+export const signInByPhone = (mobile: string, code: string, shouldOmitToken = false) =>
+  requestOnce<LoginData>({ url: AUTH.PHONE_LOGIN, method: 'POST', data: { mobile, code }, skipAuth: shouldOmitToken })
 
 /** The data with which WeChat confirms who the user is. */
 export interface WechatGrant {

@@ -135,17 +135,17 @@ export type ProfileChange = Partial<Pick<UserInfo, 'avatar' | 'nickname' | 'sex'
 export const updateUser = (change: ProfileChange) =>
   request({ url: AUTH.UPDATE_USER_INFO, method: 'PUT', data: change })
 
-/** The new phone number of a change request whose reply was lost. */
+/** The new phone number from the latest request to change it, if the reply to this request was lost. */
 let unansweredMobile = ''
 
 /**
  * Changes the phone number of the signed-in user. `code` was sent to the new number and `oldCode` to the old one. The
- * reply contains true if the new number is valid from now on.
+ * reply contains true if the number was changed.
  */
 export async function changeMobile(change: { mobile: string; code: string; oldCode: string }) {
   const { mobile } = change
-  // The user may try again because the reply was lost. If the first request was successful, both codes are used up, and
-  // the backend would refuse them.
+  // If the reply was lost, the user may try again. But each code can be used only once, so the backend would refuse a
+  // second request after a successful first one. Therefore check first whether the number has already been changed.
   if (unansweredMobile === mobile && (await loadUser()).data?.mobile === mobile) return { code: 0, data: true }
   unansweredMobile = ''
   return request<boolean>({ url: AUTH.UPDATE_MOBILE, method: 'PUT', data: change }).catch((error) => {
