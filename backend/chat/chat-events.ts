@@ -70,7 +70,7 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
   const findConversationsWithPet = (petId: number) =>
     conversations.getAllConversations().filter(({ petIds }) => petIds.includes(petId))
 
-  bus.on('pet-changed', (petId) => {
+  function sendChangedConversations(petId: number) {
     for (const conversation of findConversationsWithPet(petId)) {
       const { id: chatId, name, avatar } = conversations.toConversationRecord(conversation)
       const groupMembers = conversations.getMembers(conversation).map(toConversationMember)
@@ -79,14 +79,18 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
         data: { chatId, name, avatar, groupMembers },
       })
     }
-  })
-  bus.on('pet-removed', (petId) => {
+  }
+
+  function removePetFromConversations(petId: number) {
     for (const conversation of findConversationsWithPet(petId)) {
       const petIds = conversation.petIds.filter((id) => id !== petId)
       if (petIds.length) conversations.update(conversation.id, { petIds })
       else conversations.remove(conversation)
     }
-  })
+  }
+
+  bus.on('pet-changed', sendChangedConversations)
+  bus.on('pet-removed', removePetFromConversations)
   bus.on('account-deleted', connections.closeSockets)
 
   bus.on('control-chat', ({ userId, points: newPoints, say, next }) => {
