@@ -33,7 +33,7 @@ test('leaves a picture empty without a network, and shows a placeholder when it 
   const picture = showPicture('/nowhere/a.jpg')
   const onError = vi.fn()
   picture.onerror = onError
-  await expect.poll(() => picture.dataset.missing).toBe('late')
+  await expect.poll(() => picture.dataset.missing).toBe('retry')
   expect(onError).not.toHaveBeenCalled()
   simulatedPhone.network = 'wifi'
   await expect.poll(() => picture.dataset.missing).toBe('gone')

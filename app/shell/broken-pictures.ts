@@ -9,7 +9,7 @@ import './broken-pictures.css'
 /**
  * Replaces the browser's icon for broken pictures in the whole app. If a picture does not exist, a placeholder is
  * shown. If it cannot be loaded at the moment, its area stays empty and it is requested again. The attribute
- * `data-missing` is "gone" or "late", and broken-pictures.css shows the placeholder.
+ * `data-missing` is "gone" or "retry", and broken-pictures.css shows the placeholder.
  *
  * A component gets the `error` event only when the picture does not exist, because it would otherwise hide a picture
  * that can still arrive. Pictures with `data-explained` get the event in both cases, so that the component can show a
@@ -26,16 +26,16 @@ type ConvertedPicture = `blob:${string}`
 
 /**
  * Converts a picture that the browser cannot show, and returns the address of the copy. Returns "gone" if the picture
- * does not exist, or "late" if it can be loaded later.
+ * does not exist, or "retry" if it must be requested again later.
  */
-async function convertBrokenPicture(url: string): Promise<'gone' | 'late' | ConvertedPicture> {
+async function convertBrokenPicture(url: string): Promise<'gone' | 'retry' | ConvertedPicture> {
   const isLocal = isLocalFile(url)
-  if (!isLocal && !isConnected()) return 'late'
+  if (!isLocal && !isConnected()) return 'retry'
   // Other servers may not allow the app to read their files.
   const isForeign = new URL(url, location.href).origin !== location.origin
   const reply = await fetch(url).catch(() => undefined)
-  if (!reply) return isLocal || isForeign ? 'gone' : 'late'
-  if (reply.status >= 500) return 'late'
+  if (!reply) return isLocal || isForeign ? 'gone' : 'retry'
+  if (reply.status >= 500) return 'retry'
   if (!reply.ok) return 'gone'
   const file = await reply.blob()
   const converted = (await isHeic(file)) ? await compressPicture(file) : file
@@ -44,43 +44,42 @@ async function convertBrokenPicture(url: string): Promise<'gone' | 'late' | Conv
     () => false,
   )
   if (!canBeShown) return 'gone'
-  return converted === file ? 'late' : (URL.createObjectURL(converted) as ConvertedPicture)
+  return converted === file ? 'retry' : (URL.createObjectURL(converted) as ConvertedPicture)
 }
 
 /** Running and successful conversions by address, because the same picture may be on the page several times. */
 const conversions = new Map<string, ReturnType<typeof convertBrokenPicture>>()
 /** Like `convertBrokenPicture()`, but converts a picture only once if it is on the page several times. */
-function convertBrokenPictureOnce(url: string): Promise<'gone' | 'late' | ConvertedPicture> {
+function convertBrokenPictureOnce(url: string): Promise<'gone' | 'retry' | ConvertedPicture> {
   // An error means that the network was lost during the conversion.
-  const conversion = conversions.get(url) ?? convertBrokenPicture(url).catch(() => 'late' as const)
+  const conversion = conversions.get(url) ?? convertBrokenPicture(url).catch(() => 'retry' as const)
   conversions.set(url, conversion)
-  // Forgets a conversion that has returned "gone" or "late", so that the picture is requested again next time.
+  // Forgets a conversion that has returned "gone" or "retry", so that the picture is requested again next time.
   void conversion.then((result) => result.startsWith('blob:') || conversions.delete(url))
   return conversion
 }
 
 /** `error` events that this module passes on to components. */
 const forwardedErrors = new WeakSet<Event>()
-/** Sends the `error` event to the picture's component. Returns false if the component then shows another picture. */
-async function forwardErrorToComponent(picture: HTMLImageElement): Promise<boolean> {
-  const url = getPictureUrl(picture)
+/** Sends the `error` event to the picture's component, which may then show another picture. */
+async function forwardErrorToComponent(picture: HTMLImageElement): Promise<void> {
   const event = new Event('error')
   forwardedErrors.add(event)
   picture.dispatchEvent(event)
   await nextTick()
-  return getPictureUrl(picture) === url
 }
 
 /** Shows a converted copy of a broken picture, or sets its `data-missing`. */
 async function handleBrokenPicture(picture: HTMLImageElement): Promise<void> {
   const url = getPictureUrl(picture)
   if (!url) return
-  picture.dataset.missing ??= 'late'
+  picture.dataset.missing ??= 'retry'
   const result = await convertBrokenPictureOnce(url)
   if (getPictureUrl(picture) !== url) return
-  if (result !== 'gone' && result !== 'late') return void (picture.src = result)
-  const isAwaited = result === 'late' && !('explained' in picture.dataset)
-  if (isAwaited || (await forwardErrorToComponent(picture))) picture.dataset.missing = result
+  if (result !== 'gone' && result !== 'retry') return void (picture.src = result)
+  const isAwaited = result === 'retry' && !('explained' in picture.dataset)
+  if (!isAwaited) await forwardErrorToComponent(picture)
+  if (getPictureUrl(picture) === url) picture.dataset.missing = result
 }
 
 function reloadPictures(selector: string): void {
@@ -98,18 +97,17 @@ function interceptPictureError(event: Event) {
   void handleBrokenPicture(picture)
 }
 document.addEventListener('error', interceptPictureError, true)
-document.addEventListener(
-  'load',
-  (event) => {
-    const picture = findPicture(event)
-    if (picture) delete picture.dataset.missing
-  },
-  true,
-)
+
+function removePlaceholder(loadEvent: Event) {
+  const picture = findPicture(loadEvent)
+  if (picture) delete picture.dataset.missing
+}
+document.addEventListener('load', removePlaceholder, true)
+
 // Loads pictures again that failed before this module was loaded.
 for (const picture of document.images)
   if (picture.complete && !picture.naturalWidth) picture.src = getPictureUrl(picture)
 
 onNetworkChange(({ isConnected }) => isConnected && reloadMissingPictures())
 onAppShow(reloadMissingPictures)
-setInterval(reloadPictures, RETRY_MS, 'img[data-missing=late]')
+setInterval(reloadPictures, RETRY_MS, 'img[data-missing=retry]')

@@ -63,14 +63,15 @@ function enqueueHistoryChange(change: () => void | Promise<void>): void {
  */
 export function syncHistoryWithPages(pageUrls: string[]): void {
   const top = pageUrls.length - 1
-  enqueueHistoryChange(async () => {
+  async function updateHistoryEntries() {
     if (getCurrentHistoryEntry().position > top) await moveToHistoryPosition(top)
     // Stores the new addresses in the current entry, even if the move has failed. It fails when the browser has removed
     // the wanted entry, because browsers keep only about 50.
     if (getCurrentHistoryEntry().position >= top) writeHistoryEntry('replaceState', pageUrls)
     while (getCurrentHistoryEntry().position < top)
       writeHistoryEntry('pushState', pageUrls.slice(0, getCurrentHistoryEntry().position + 2))
-  })
+  }
+  enqueueHistoryChange(updateHistoryEntries)
 }
 
 /** Moves the history back to the visible page, after the user pressed "back" or "forward" and the page stays open. */

@@ -24,14 +24,14 @@ function createCodeReader() {
      * Returns the text of the code in a picture, or an empty text if there is none. Wait for the result before the next
      * call.
      */
-    read: (picture: CanvasImageSource, width: number, height: number, maxSide: number) =>
+    readCode: (picture: CanvasImageSource, width: number, height: number, maxSide: number) =>
       new Promise<string>((resolve, reject) => {
-        const fail = () => reject(new ChooserFailure('scanCode:fail no reader'))
-        timer = setTimeout(fail, READ_TIMEOUT_MS)
-        worker.onerror = fail
+        const rejectPicture = () => reject(new ChooserFailure('scanCode:fail no reader'))
+        timer = setTimeout(rejectPicture, READ_TIMEOUT_MS)
+        worker.onerror = rejectPicture
         worker.onmessage = ({ data }: MessageEvent<string | null>) => {
           clearTimeout(timer)
-          if (data === null) fail()
+          if (data === null) rejectPicture()
           else resolve(data)
         }
         const scale = Math.min(1, maxSide / Math.max(width, height))
@@ -41,8 +41,8 @@ function createCodeReader() {
         const pixels = context.getImageData(0, 0, canvas.width, canvas.height)
         worker.postMessage(pixels, [pixels.data.buffer])
       }),
-    /** Stops the reader. A call of `read()` that is still running never settles. */
-    end() {
+    /** Stops the reader. A call of `readCode()` that is still running never settles. */
+    stopWorker() {
       clearTimeout(timer)
       worker.terminate()
     },
@@ -57,9 +57,9 @@ export async function readCodeFromPicture(path: string): Promise<string> {
   const picture = await decodePicture(await readFile(path))
   const reader = createCodeReader()
   try {
-    return await reader.read(picture, picture.width, picture.height, MAX_PHOTO_SIDE)
+    return await reader.readCode(picture, picture.width, picture.height, MAX_PHOTO_SIDE)
   } finally {
-    reader.end()
+    reader.stopWorker()
     picture.close()
   }
 }
@@ -99,7 +99,7 @@ export async function startScanner(video: HTMLVideoElement): Promise<Scanner> {
         await new Promise((resolve) => setTimeout(resolve, SCAN_INTERVAL_MS))
         if (hasEnded) return new Promise(() => {})
         const { videoWidth, videoHeight } = video
-        const text = videoWidth ? await reader.read(video, videoWidth, videoHeight, MAX_CAMERA_SIDE) : ''
+        const text = videoWidth ? await reader.readCode(video, videoWidth, videoHeight, MAX_CAMERA_SIDE) : ''
         if (text) return text
       }
     },
@@ -115,7 +115,7 @@ export async function startScanner(video: HTMLVideoElement): Promise<Scanner> {
     },
     end() {
       hasEnded = true
-      reader.end()
+      reader.stopWorker()
       // The phone shows that the camera is in use until all tracks are stopped.
       for (const runningTrack of stream.getTracks()) runningTrack.stop()
       if (video.srcObject === stream) video.srcObject = null

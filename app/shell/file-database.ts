@@ -27,14 +27,15 @@ export async function storeFile(path: string, file: Blob): Promise<void> {
 
 /**
  * Returns the current address of a stored file, or an empty text if there is no such file. `oldPath` is an address that
- * the file has now or had in an earlier run of the app. `createPath` creates a new address if the file has none yet.
+ * the file has now or had in an earlier run of the app. `createTempPath` creates a new address if the file has none
+ * yet.
  */
-export async function findStoredFilePath(oldPath: string, createPath: (file: Blob) => string): Promise<string> {
+export async function findStoredFilePath(oldPath: string, createTempPath: (file: Blob) => string): Promise<string> {
   const store = await openStore('readwrite')
   const key = await toPromise(store.index('paths').getKey(oldPath))
   if (key === undefined) return ''
   const { file, paths } = (await toPromise(store.get(key))) as StoredFile
-  const currentPath = currentPaths.get(key) ?? createPath(file)
+  const currentPath = currentPaths.get(key) ?? createTempPath(file)
   currentPaths.set(key, currentPath)
   if (!paths.includes(currentPath))
     await toPromise(store.put({ file, paths: [...paths, currentPath] } satisfies StoredFile, key))

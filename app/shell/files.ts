@@ -16,7 +16,7 @@ export { savedFilesPath } from './saved-files'
  * Files that the user has just chosen, by their temporary address. Reading them through the address would copy them.
  */
 const chosenFiles = new Map<string, Blob>()
-/** Creates a temporary address for a chosen file. It is valid until the app is closed or `releaseFile` is called. */
+/** Creates a temporary address for a chosen file. It is valid until the app is closed or `removeLocalFile` is called. */
 export function createTempPath(file: Blob): string {
   const path = URL.createObjectURL(file)
   chosenFiles.set(path, file)

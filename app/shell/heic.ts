@@ -26,10 +26,10 @@ async function decodeInWorker(file: Blob): Promise<ImageBitmap> {
   const worker = new Worker(new URL('./heic-worker.ts', import.meta.url), { type: 'module' })
   try {
     return await new Promise((resolve, reject) => {
-      const fail = () => reject(new Error('openHeic:fail'))
-      setTimeout(fail, TIMEOUT_MS)
-      worker.onerror = fail
-      worker.onmessage = ({ data }: MessageEvent<ImageBitmap | null>) => (data ? resolve(data) : fail())
+      const rejectPicture = () => reject(new Error('openHeic:fail'))
+      setTimeout(rejectPicture, TIMEOUT_MS)
+      worker.onerror = rejectPicture
+      worker.onmessage = ({ data }: MessageEvent<ImageBitmap | null>) => (data ? resolve(data) : rejectPicture())
       worker.postMessage(file)
     })
   } finally {

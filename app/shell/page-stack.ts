@@ -27,11 +27,17 @@ export interface PageRoute {
   keyboardResize?: boolean
   /** Distance from the end of the page, in px, at which `onReachBottom` functions run. Default: 50. */
   reachBottom?: number
-  /**
-   * On screens wider than `above` px, the unit `rpx` (1/750 of the width) is calculated as if the screen were `width`
-   * px wide.
-   */
-  unitBase?: { width: number; above: number }
+  /** Makes the page's texts and pictures smaller on wide screens. */
+  unitBase?: WideScreenRule
+}
+
+/**
+ * On screens wider than `above` px, the unit `rpx` (1/750 of the width) is calculated as if the screen were `width` px
+ * wide.
+ */
+export interface WideScreenRule {
+  width: number
+  above: number
 }
 
 /** Functions that the components of a page have added with `onLoad`, `onShow` and the others in `page.ts`. */
@@ -270,60 +276,70 @@ function createNonTabPage(url: string): OpenPage {
   return page
 }
 
+function putPageOnTop(page: OpenPage): void {
+  hidePage(topPage())
+  pageStack.push(page)
+  // Closes the oldest page above the first one. So "back" still leads through the latest pages and then to the first.
+  if (pageStack.length > MAX_PAGES) markPagesClosed(pageStack.splice(1, 1))
+}
+
 /** Opens a page without calling the guards. A guard can use it to open another page instead. */
 export function openPageUnguarded(url: string): void {
   const page = createNonTabPage(url)
-  changePageStack('forward', () => {
-    hidePage(topPage())
-    pageStack.push(page)
-    // Closes the oldest page above the first one. So "back" still leads through the latest pages and then to the first.
-    if (pageStack.length > MAX_PAGES) markPagesClosed(pageStack.splice(1, 1))
-  })
+  changePageStack('forward', () => putPageOnTop(page))
 }
 
 /** Opens a page above the visible one. */
 export const navigateTo = (url: string): Promise<void> =>
   navigateIfAllowed('navigateTo', url, () => openPageUnguarded(url))
 
+function replaceTopPage(url: string): void {
+  const page = createNonTabPage(url)
+  changePageStack('fade', () => markPagesClosed(pageStack.splice(-1, 1, page)))
+}
+
 /** Replaces the visible page by another one. */
 export const redirectTo = (url: string): Promise<void> =>
-  navigateIfAllowed('redirectTo', url, () => {
-    const page = createNonTabPage(url)
-    changePageStack('fade', () => markPagesClosed(pageStack.splice(-1, 1, page)))
-  })
+  navigateIfAllowed('redirectTo', url, () => replaceTopPage(url))
+
+function replaceAllPages(url: string, animation: 'fade' | 'none'): void {
+  const page = createPage(url)
+  function replacePages() {
+    markPagesClosed(hiddenTabs.splice(0))
+    markPagesClosed(pageStack.splice(0, pageStack.length, page))
+  }
+  changePageStack(animation, replacePages)
+}
 
 /** Closes all pages and opens one page. Without an animation the page accepts taps at once. */
 export const reLaunch = (url: string, animation: 'fade' | 'none' = 'fade'): Promise<void> =>
-  navigateIfAllowed('reLaunch', url, () => {
-    const page = createPage(url)
-    changePageStack(animation, () => {
-      markPagesClosed(hiddenTabs.splice(0))
-      markPagesClosed(pageStack.splice(0, pageStack.length, page))
-    })
-  })
+  navigateIfAllowed('reLaunch', url, () => replaceAllPages(url, animation))
+
+function showTabPage(route: string): void {
+  if (routes.get(route)?.tab === undefined) throw new Error(`/${route} is not a tab page`)
+  const [bottomPage, ...pagesAbove] = pageStack
+  const isAlreadyOpen = bottomPage?.route === route
+  const hiddenTab = hiddenTabs.find((page) => page.route === route)
+  const tabPage = isAlreadyOpen ? bottomPage : (hiddenTab ?? createPage(`/${route}`))
+
+  function replacePagesByTabPage() {
+    markPagesClosed(pagesAbove)
+    if (!isAlreadyOpen && bottomPage) {
+      if (bottomPage.definition.tab === undefined) markPagesClosed([bottomPage])
+      else {
+        hidePage(bottomPage)
+        hiddenTabs.push(bottomPage)
+      }
+    }
+    if (hiddenTab) hiddenTabs.splice(hiddenTabs.indexOf(hiddenTab), 1)
+    pageStack.splice(0, pageStack.length, tabPage)
+  }
+  changePageStack(pagesAbove.length ? 'back' : 'none', replacePagesByTabPage)
+}
 
 /** Shows a tab page and closes all pages above the tabs. The query of the address is ignored. */
 export const switchTab = (url: string): Promise<void> =>
-  navigateIfAllowed('switchTab', url, () => {
-    const route = getRoutePath(url)
-    if (routes.get(route)?.tab === undefined) throw new Error(`/${route} is not a tab page`)
-    const [bottomPage, ...pagesAbove] = pageStack
-    const isAlreadyOpen = bottomPage?.route === route
-    const hiddenTab = hiddenTabs.find((page) => page.route === route)
-    const page = isAlreadyOpen ? bottomPage : (hiddenTab ?? createPage(`/${route}`))
-    changePageStack(pagesAbove.length ? 'back' : 'none', () => {
-      markPagesClosed(pagesAbove)
-      if (!isAlreadyOpen && bottomPage) {
-        if (bottomPage.definition.tab === undefined) markPagesClosed([bottomPage])
-        else {
-          hidePage(bottomPage)
-          hiddenTabs.push(bottomPage)
-        }
-      }
-      if (hiddenTab) hiddenTabs.splice(hiddenTabs.indexOf(hiddenTab), 1)
-      pageStack.splice(0, pageStack.length, page)
-    })
-  })
+  navigateIfAllowed('switchTab', url, () => showTabPage(getRoutePath(url)))
 
 /** Returns true if it has handled "back", so that no page is closed. */
 export type BackInterceptor = () => boolean

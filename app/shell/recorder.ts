@@ -29,15 +29,15 @@ export async function startRecording(): Promise<Recording> {
   const ended = new Promise((resolve) => (recorder.onstop = resolve))
   recorder.start()
 
-  function cancel(): void {
+  function stopRecording(): void {
     if (recorder.state !== 'inactive') recorder.stop()
     // The phone shows that the microphone is in use until all tracks are stopped.
     for (const track of stream.getTracks()) track.stop()
   }
   return {
-    cancel,
+    cancel: stopRecording,
     async finish() {
-      cancel()
+      stopRecording()
       await ended
       return URL.createObjectURL(await toMp3(new Blob(parts)))
     },

@@ -28,30 +28,33 @@ async function getEncryptionKey(): Promise<CryptoKey> {
 
 /** Secrets in browsers without https, which have no encryption. They are lost when the page is closed. */
 const secretsInMemory = new Map<string, string>()
-const browserStore: SecretStore = {
-  async get(name) {
-    if (!crypto.subtle) return secretsInMemory.get(name)
-    const entry = await readFromDatabase<{ iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer }>(name)
-    if (!entry) return undefined
-    return new TextDecoder().decode(
-      await crypto.subtle.decrypt({ name: 'AES-GCM', iv: entry.iv }, await getEncryptionKey(), entry.data),
-    )
-  },
-  async set(name, secret) {
-    if (!crypto.subtle) return void secretsInMemory.set(name, secret)
-    const iv = crypto.getRandomValues(new Uint8Array(12))
-    const data = await crypto.subtle.encrypt(
-      { name: 'AES-GCM', iv },
-      await getEncryptionKey(),
-      new TextEncoder().encode(secret),
-    )
-    await writeToDatabase(name, { iv, data })
-  },
-  async clear() {
-    secretsInMemory.clear()
-    await toPromise((await openStore('readwrite')).clear())
-  },
+
+async function readSecret(name: string): Promise<string | undefined> {
+  if (!crypto.subtle) return secretsInMemory.get(name)
+  const entry = await readFromDatabase<{ iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer }>(name)
+  if (!entry) return undefined
+  return new TextDecoder().decode(
+    await crypto.subtle.decrypt({ name: 'AES-GCM', iv: entry.iv }, await getEncryptionKey(), entry.data),
+  )
 }
+
+async function writeSecret(name: string, secret: string): Promise<void> {
+  if (!crypto.subtle) return void secretsInMemory.set(name, secret)
+  const iv = crypto.getRandomValues(new Uint8Array(12))
+  const data = await crypto.subtle.encrypt(
+    { name: 'AES-GCM', iv },
+    await getEncryptionKey(),
+    new TextEncoder().encode(secret),
+  )
+  await writeToDatabase(name, { iv, data })
+}
+
+async function removeAllSecrets(): Promise<void> {
+  secretsInMemory.clear()
+  await toPromise((await openStore('readwrite')).clear())
+}
+
+const browserStore: SecretStore = { get: readSecret, set: writeSecret, clear: removeAllSecrets }
 
 const getSecretStore = () => findNativeModule<SecretStore>('secrets') ?? browserStore
 const logError = (error: unknown) => log('warn', 'shell/secrets', error)

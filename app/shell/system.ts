@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { settings } from '../settings'
 import { setStatusBarColor, quitApp, setScreenOrientation, type Orientation } from './app-window'
 import { findNativeModule } from './native'
+import type { WideScreenRule } from './page-stack'
 import { simulatedPhone } from './simulated-phone'
 
 const windowSize = ref({ width: window.innerWidth, height: window.innerHeight })
@@ -87,9 +88,9 @@ export function systemInfo(): SystemInfo {
  * Returns the size of the unit `rpx` in px: 1/750 of the screen width. On screens wider than `above` px it is 1/750 of
  * `width` instead.
  */
-export function getPxPerRpx(unitBase: { width: number; above: number }): number {
+export function getPxPerRpx(wideScreenRule: WideScreenRule): number {
   const { width } = windowSize.value
-  return (width > unitBase.above ? unitBase.width : width) / 750
+  return (width > wideScreenRule.above ? wideScreenRule.width : width) / 750
 }
 
 /** Switches the app to dark or light colours. They are defined in `styles/`. */

@@ -28,7 +28,7 @@ export function useAccidentalTapBlocker() {
   const noTarget = { layer: null as Element | null, button: null as Element | null }
   let lastTap = { at: -DOUBLE_TAP_MS, x: 0, y: 0, page: topPage(), ...noTarget }
 
-  return (event: MouseEvent) => {
+  return function blockAccidentalTap(event: MouseEvent) {
     // Ignores clicks from the keyboard.
     if (!event.detail) return
     const { timeStamp: at, clientX: x, clientY: y } = event
