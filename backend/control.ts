@@ -36,7 +36,7 @@ export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Back
   let recordedRequests: unknown[] = []
   let replyPlans: ReplyPlan[] = []
   const droppedRequests = new WeakSet<FastifyRequest>()
-  const requireUser = (input: Input) =>
+  const requireUserByMobile = (input: Input) =>
     store.open(ACCOUNTS).where('mobile', input.text('mobile'))[0] ?? refuse(GONE, 'no such user')
 
   site.addHook('preValidation', async (request, reply) => {
@@ -78,7 +78,7 @@ export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Back
   })
 
   site.post('/control/tokens', ({ input }) => {
-    sessions.expireAll(requireUser(input).id, Boolean(input.fields.revoke))
+    sessions.expireTokens(requireUserByMobile(input).id, Boolean(input.fields.revoke))
     return ok()
   })
 
@@ -92,7 +92,7 @@ export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Back
   })
 
   site.post('/control/chat', ({ input }) => {
-    bus.emit('control-chat', { ...input.fields, userId: requireUser(input).id })
+    bus.emit('control-chat', { ...input.fields, userId: requireUserByMobile(input).id })
     return ok()
   })
 
@@ -116,7 +116,7 @@ export function addTestControls(site: FastifyInstance, { store, bus }: Pick<Back
   site.post('/control/reset', () => {
     recordedRequests = []
     replyPlans = []
-    store.reset()
+    store.resetAllTables()
     bus.emit('reset')
     return ok()
   })

@@ -32,7 +32,7 @@ import {
   MAX_BODY_SIZE,
   limitRequestData,
   createHttpServer,
-  limitUnreadReplies,
+  limitUnsentReplies,
   queueRequests,
   readAccessToken,
 } from './core/request-limits'
@@ -181,16 +181,14 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
   site.addHttpMethod('GET', { hasBody: true, overrideExisting: true })
   refuseCrossSiteRequests(site, packagedApp)
 
-  site.decorateRequest('user', {
-    getter(this: FastifyRequest) {
-      return sessions.findUser(readAccessToken(this)) ?? refuse(401, '账号未登录')
-    },
-  })
-  site.decorateRequest('input', {
-    getter(this: FastifyRequest) {
-      return new Input({ ...omitEmptyValues(this.query), ...(this.body as object), ...(this.params as object) })
-    },
-  })
+  function requireSignedInUser(this: FastifyRequest) {
+    return sessions.findUser(readAccessToken(this)) ?? refuse(401, '账号未登录')
+  }
+  site.decorateRequest('user', { getter: requireSignedInUser })
+  function mergeParameters(this: FastifyRequest) {
+    return new Input({ ...omitEmptyValues(this.query), ...(this.body as object), ...(this.params as object) })
+  }
+  site.decorateRequest('input', { getter: mergeParameters })
 
   const waitForTurn = queueRequests(site)
   limitRequestData(site, store)
@@ -212,12 +210,11 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
       .send({ code: status, msg: ERROR_MESSAGES[status] ?? ERROR_MESSAGES[status < 500 ? 400 : 500], data: null })
   })
 
-  site.addHook('preClose', async () => {
-    setTimeout(() => {
-      site.server.closeAllConnections()
-      for (const socket of site.websocketServer.clients) socket.terminate()
-    }, SHUTDOWN_TIMEOUT_MS).unref()
-  })
+  function closeOpenConnections() {
+    site.server.closeAllConnections()
+    for (const socket of site.websocketServer.clients) socket.terminate()
+  }
+  site.addHook('preClose', async () => void setTimeout(closeOpenConnections, SHUTDOWN_TIMEOUT_MS).unref())
   site.addHook('onClose', () => store.close())
 
   // Form fields next to an uploaded file are kept in memory, so their number and length are limited.
@@ -250,7 +247,7 @@ export async function buildServer({ dataDir, control, packagedApp }: ServerOptio
     await store.waitUntilSaved()
   }
   compressReplies(api)
-  limitUnreadReplies(api)
+  limitUnsentReplies(api)
   return site
 }
 

@@ -49,7 +49,7 @@ interface RequestOptions {
 
 /** Creates functions that send requests to a backend. A request with a body uses POST, unless `method` is given. */
 export function createClient(url: string) {
-  const send = (
+  const sendRequest = (
     path: string,
     { token, headers, body, method = body === undefined ? 'GET' : 'POST' }: RequestOptions = {},
   ) =>
@@ -65,15 +65,15 @@ export function createClient(url: string) {
 
   /** Sends a request to a path below `/api` and returns the body of the reply. */
   const call = async (path: string, options?: RequestOptions): Promise<ApiResponse<AnyJson>> =>
-    (await send(`/api${path}`, options)).json()
+    (await sendRequest(`/api${path}`, options)).json()
 
   /** Sends a request to one of the routes for tests, such as `reset`. */
-  const control = async (path: string, body?: unknown): Promise<AnyJson> =>
-    (await send(`/control/${path}`, { body })).json()
+  const callTestRoute = async (path: string, body?: unknown): Promise<AnyJson> =>
+    (await sendRequest(`/control/${path}`, { body })).json()
 
   async function signIn(mobile: string): Promise<Required<LoginData>> {
     await call('/app-api/member/auth/send-sms-code', { body: { mobile, scene: 1 } })
-    const { code } = await control(`sms?mobile=${encodeURIComponent(mobile)}`)
+    const { code } = await callTestRoute(`sms?mobile=${encodeURIComponent(mobile)}`)
     const reply = await call('/app-api/member/auth/sms-login', { body: { mobile, code } })
     return reply.data
   }
@@ -88,5 +88,5 @@ export function createClient(url: string) {
     return { owner: owner.accessToken!, guest: guest.accessToken!, stranger: stranger.accessToken! }
   }
 
-  return { url, send, call, control, signIn, signInSampleUsers }
+  return { url, send: sendRequest, call, control: callTestRoute, signIn, signInSampleUsers }
 }

@@ -120,9 +120,9 @@ function copyReadableRecords(source: Database.Database, target: Database.Databas
   for (const name of getTableNames(source)) {
     createTable(target, name)
     const insert = target.prepare(`INSERT OR IGNORE INTO "${name}" VALUES (?, ?, ?)`)
-    const prepareSelect = () =>
+    const prepareNextRowQuery = () =>
       source.prepare(`SELECT ${COLUMNS_AS_BYTES} FROM "${name}" WHERE place >= ? ORDER BY place LIMIT 1`)
-    let select = prepareSelect()
+    let select = prepareNextRowQuery()
     for (let place = 1, errorCount = 0; errorCount < MAX_READ_ERRORS; place++) {
       let row: Row | undefined
       try {
@@ -130,7 +130,7 @@ function copyReadableRecords(source: Database.Database, target: Database.Databas
       } catch {
         errorCount++
         // A prepared statement that has failed once always fails, so this creates a new one.
-        select = prepareSelect()
+        select = prepareNextRowQuery()
         continue
       }
       if (!row) break

@@ -7,7 +7,7 @@ export function createFairQueue(maxRunning: number) {
   /** Callbacks that start the waiting jobs, by client. */
   const waitingByClient = new Map<string, (() => void)[]>()
 
-  function startNext() {
+  function startNextJob() {
     const [next] = waitingByClient
     if (!next) return void runningCount--
     const [clientId, startCallbacks] = next
@@ -28,7 +28,7 @@ export function createFairQueue(maxRunning: number) {
     try {
       return await work()
     } finally {
-      startNext()
+      startNextJob()
     }
   }
 }

@@ -9,42 +9,42 @@ export class FileReferences {
   /** File names by table and record id. Records without file names have no entry. */
   private readonly namesByTable = new Map<string, Map<string, string[]>>()
   private readonly referenceCounts = new Map<string, number>()
-  /** Files that may no longer be in any record. `takeUnreferenced` checks them. */
-  private readonly candidates = new Set<string>()
+  /** Files that may no longer be in any record. `findUnusedFiles` checks them. */
+  private readonly filesToCheck = new Set<string>()
 
   /** Must be called with the JSON text of each new or changed record, and with null for each removed record. */
-  updateRecord(table: string, id: string, record: string | null) {
-    const names = record?.match(FILE_NAME_PATTERN) ?? []
-    const records = this.namesByTable.get(table)
-    const previousNames = records?.get(id) ?? []
+  updateReferences(tableName: string, recordId: string, recordJson: string | null) {
+    const names = recordJson?.match(FILE_NAME_PATTERN) ?? []
+    const records = this.namesByTable.get(tableName)
+    const previousNames = records?.get(recordId) ?? []
     if (!names.length && !previousNames.length) return
     for (const name of names) this.referenceCounts.set(name, (this.referenceCounts.get(name) ?? 0) + 1)
     for (const name of previousNames) this.removeReference(name)
-    if (!names.length) records!.delete(id)
-    else if (records) records.set(id, names)
-    else this.namesByTable.set(table, new Map([[id, names]]))
+    if (!names.length) records!.delete(recordId)
+    else if (records) records.set(recordId, names)
+    else this.namesByTable.set(tableName, new Map([[recordId, names]]))
   }
 
-  removeTable(table: string) {
-    for (const names of this.namesByTable.get(table)?.values() ?? [])
+  removeReferencesOfTable(tableName: string) {
+    for (const names of this.namesByTable.get(tableName)?.values() ?? [])
       names.forEach((name) => this.removeReference(name))
-    this.namesByTable.delete(table)
+    this.namesByTable.delete(tableName)
   }
 
   /** Whether any record contains the name of this file. */
-  isReferenced(name: string) {
-    return this.referenceCounts.has(name)
+  isReferenced(fileName: string) {
+    return this.referenceCounts.has(fileName)
   }
 
-  /** Makes the next `takeUnreferenced` check this file. */
-  addCandidate(name: string) {
-    this.candidates.add(name)
+  /** Makes the next `findUnusedFiles` check whether a record still contains the name of this file. */
+  scheduleFileCheck(fileName: string) {
+    this.filesToCheck.add(fileName)
   }
 
-  /** Returns the files that are no longer in any record, and clears the list of files to check. */
-  takeUnreferenced(): string[] {
-    const unused = [...this.candidates].filter((name) => !this.isReferenced(name))
-    this.candidates.clear()
+  /** Returns the scheduled files that are no longer in any record, and clears the schedule. */
+  findUnusedFiles(): string[] {
+    const unused = [...this.filesToCheck].filter((name) => !this.isReferenced(name))
+    this.filesToCheck.clear()
     return unused
   }
 
@@ -52,6 +52,6 @@ export class FileReferences {
     const count = this.referenceCounts.get(name)! - 1
     if (count) this.referenceCounts.set(name, count)
     else this.referenceCounts.delete(name)
-    this.addCandidate(name)
+    this.scheduleFileCheck(name)
   }
 }

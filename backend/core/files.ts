@@ -52,8 +52,8 @@ export const buildFileUrl = ({ protocol, host }: FastifyRequest, name: string) =
   `${protocol}://${host}/api/files/${name}`
 
 /** Returns false if a URL belongs to an uploaded file that was removed. Other URLs are not checked. */
-export function isFileAvailable(dataDir: string, address: string) {
-  const [, name] = /\/api\/files\/([\da-f-]{36}\.\w+)$/.exec(address) ?? []
+export function isFileAvailable(dataDir: string, url: string) {
+  const [, name] = /\/api\/files\/([\da-f-]{36}\.\w+)$/.exec(url) ?? []
   return !name || existsSync(buildFilePath(dataDir, name))
 }
 
@@ -98,7 +98,7 @@ async function hasDiskSpace(size: number, path: string): Promise<boolean> {
 }
 
 /** Returns the paths of a file, of its poster and of their small versions. They are removed together. */
-const getRelatedPaths = (path: string) =>
+const getPathsOfAllVersions = (path: string) =>
   [path, buildPosterPath(path)].flatMap((filePath) => [filePath, buildSmallPicturePath(filePath)])
 
 export const files: RouteModule = async ({ api, site, store, bus, dataDir }) => {
@@ -111,7 +111,8 @@ export const files: RouteModule = async ({ api, site, store, bus, dataDir }) => 
 
   async function removeFiles(names: string[]) {
     for (const name of names) uploads.remove(parse(name).name)
-    for (const path of names.flatMap((name) => getRelatedPaths(join(folder, name)))) await rm(path, { force: true })
+    for (const path of names.flatMap((name) => getPathsOfAllVersions(join(folder, name))))
+      await rm(path, { force: true })
   }
   store.onUnusedFiles = removeFiles
 

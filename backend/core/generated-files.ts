@@ -10,15 +10,15 @@ const generatedFolder = join(root, 'public/static')
 /** The process that draws the pictures. */
 let painter: ChildProcess | undefined
 /** Callbacks that wait for a file, by its name. */
-const callbacksByName = new Map<string, ((isMade: boolean) => void)[]>()
+const callbacksByName = new Map<string, ((isGenerated: boolean) => void)[]>()
 
-/** Tells everybody who waits for a file whether it now exists. */
-function resolveRequests(name: string, isMade: boolean) {
-  for (const resolve of callbacksByName.get(name) ?? []) resolve(isMade)
-  callbacksByName.delete(name)
+/** Calls the callbacks that wait for a file, with true if the file now exists. */
+function resolveFileRequests(fileName: string, isGenerated: boolean) {
+  for (const resolve of callbacksByName.get(fileName) ?? []) resolve(isGenerated)
+  callbacksByName.delete(fileName)
 }
 
-function startPainter() {
+function startPainterProcess() {
   const newPainter = fork(join(root, 'art/painter.ts'), {
     cwd: root,
     execArgv: ['--import', 'tsx'],
@@ -27,11 +27,11 @@ function startPainter() {
   // The lowest priority, so that the app itself stays fast. Must be set immediately, because threads inherit the
   // priority when they start.
   if (newPainter.pid) setPriority(newPainter.pid, 19)
-  newPainter.on('message', ({ name, isMade }: { name: string; isMade: boolean }) => resolveRequests(name, isMade))
+  newPainter.on('message', ({ name, isMade }: { name: string; isMade: boolean }) => resolveFileRequests(name, isMade))
   newPainter.on('exit', () => {
     if (painter !== newPainter) return
     painter = undefined
-    for (const name of callbacksByName.keys()) resolveRequests(name, false)
+    for (const name of callbacksByName.keys()) resolveFileRequests(name, false)
   })
   // Lets this process exit while the painter is still running. The painter then exits too.
   newPainter.unref()
@@ -42,12 +42,12 @@ function startPainter() {
 /**
  * Asks the painter for a file and resolves to true when it exists. Without a name it asks for all pictures of the app.
  */
-const requestFile = (name = '') =>
+const requestFileFromPainter = (name = '') =>
   new Promise<boolean>((resolve) => {
     const callbacks = callbacksByName.get(name)
     if (callbacks) return callbacks.push(resolve)
     callbacksByName.set(name, [resolve])
-    painter ??= startPainter()
+    painter ??= startPainterProcess()
     painter.send(name)
   })
 
@@ -59,14 +59,14 @@ const requestFile = (name = '') =>
 export async function findOrGenerateFile(name: string): Promise<string | undefined> {
   if (!/^[\w/-]+\.\w+$/.test(name)) return undefined
   const path = join(generatedFolder, name)
-  return existsSync(path) || (await requestFile(name)) ? path : undefined
+  return existsSync(path) || (await requestFileFromPainter(name)) ? path : undefined
 }
 
 /**
- * Generates all missing files in the background, so that users rarely wait for one. Resolves when only pictures of the
- * sample content are missing.
+ * Generates all missing files in the background, so that users rarely wait for one. Resolves as soon as the files of
+ * the app exist. Those of the sample content follow later.
  */
 export async function makeAhead(): Promise<void> {
   const { madeFrom } = JSON.parse(readFileSync(join(root, 'art/.cache/files.json'), 'utf8'))
-  if (!Object.keys(madeFrom).every((name) => existsSync(join(generatedFolder, name)))) await requestFile()
+  if (!Object.keys(madeFrom).every((name) => existsSync(join(generatedFolder, name)))) await requestFileFromPainter()
 }

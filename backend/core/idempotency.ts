@@ -20,7 +20,7 @@ export function handleIdempotencyKeys(api: FastifyInstance, store: Store) {
   /** The results of recent requests, by client. */
   const resultsByClient = new Map<string, { results: Results; timer: NodeJS.Timeout }>()
 
-  function getResults(clientId: string) {
+  function getRecentResults(clientId: string) {
     let entry = resultsByClient.get(clientId)
     if (!entry) {
       entry = {
@@ -47,7 +47,7 @@ export function handleIdempotencyKeys(api: FastifyInstance, store: Store) {
     route.handler = function (request, reply) {
       const requestHash = hashRequest(request)
       if (!requestHash) return handler.call(this, request, reply)
-      const results = getResults(getClientId(request))
+      const results = getRecentResults(getClientId(request))
       let resultPromise = results.get(requestHash)
       if (!resultPromise) {
         resultPromise = (async () => {

@@ -11,14 +11,14 @@ const MAX_PIECES = 10_000
 interface FileContent {
   size: number
   /** Reads `length` bytes. Beyond the end of the file they are 0. */
-  read: (from: number, length: number) => Promise<Buffer>
-  /** Overwrites a range with the text `beginning` and then with zeros. Returns the CRC-32 checksum of the new bytes. */
-  overwrite: (from: number, to: number, beginning?: string) => Promise<number>
+  readBytes: (from: number, length: number) => Promise<Buffer>
+  /** Overwrites a range with `newText` and then with zeros. Returns the CRC-32 checksum of the new bytes. */
+  overwriteBytes: (from: number, to: number, newText?: string) => Promise<number>
   /** Removes everything from this offset on. */
-  truncate: (at: number) => Promise<void>
+  truncateFile: (offset: number) => Promise<void>
 }
 
-const refuseDamaged = () => refuse(400, '图片打不开，可能已损坏，请换一张')
+const refuseDamagedPicture = () => refuse(400, '图片打不开，可能已损坏，请换一张')
 
 /** Returns a number as big-endian bytes, in a text with one character for each byte. */
 const toByteString = (number: number, length: number) =>
@@ -36,16 +36,16 @@ function extractOrientation(metadata: Buffer): string {
   const header = metadata.toString('latin1', 0, EXIF.length) === EXIF ? EXIF : ''
   const exif = metadata.subarray(header.length)
   const isLittle = exif[0] === 0x49
-  const readShort = (at: number) => (isLittle ? exif.readUInt16LE(at) : exif.readUInt16BE(at))
+  const readUint16 = (at: number) => (isLittle ? exif.readUInt16LE(at) : exif.readUInt16BE(at))
   try {
     const directoryOffset = isLittle ? exif.readUInt32LE(4) : exif.readUInt32BE(4)
     const fieldOffsets = Array.from(
-      { length: readShort(directoryOffset) },
+      { length: readUint16(directoryOffset) },
       (_, index) => directoryOffset + 2 + 12 * index,
     )
-    const orientationOffset = fieldOffsets.find((at) => readShort(at) === ORIENTATION)
+    const orientationOffset = fieldOffsets.find((at) => readUint16(at) === ORIENTATION)
     return orientationOffset
-      ? `${header}MM\0*\0\0\0\b\0\x01\x01\x12\0\x03\0\0\0\x01${toByteString(readShort(orientationOffset + 8), 2)}`
+      ? `${header}MM\0*\0\0\0\b\0\x01\x01\x12\0\x03\0\0\0\x01${toByteString(readUint16(orientationOffset + 8), 2)}`
       : ''
   } catch {
     // The data is not EXIF, or it is damaged.
@@ -57,21 +57,22 @@ function extractOrientation(metadata: Buffer): string {
 const JPEG_MARKER = /\xff[\xc0-\xcf\xd8-\xfe]/
 const JPEG_END = 0xd9
 
-async function removeJpegMetadata({ size, read, overwrite, truncate }: FileContent) {
+async function removeJpegMetadata({ size, readBytes, overwriteBytes, truncateFile }: FileContent) {
   for (let offset = 2, segmentCount = 0; offset < size; segmentCount++) {
     // Programs that read the picture need memory for each segment.
-    if (segmentCount > MAX_PIECES) refuseDamaged()
-    const head = await read(offset, 16)
+    if (segmentCount > MAX_PIECES) refuseDamagedPicture()
+    const head = await readBytes(offset, 16)
     if (head.toString('latin1').search(JPEG_MARKER) !== 0) {
-      const distance = (await read(offset, BLOCK_SIZE)).toString('latin1').search(JPEG_MARKER)
+      const distance = (await readBytes(offset, BLOCK_SIZE)).toString('latin1').search(JPEG_MARKER)
       offset += distance < 0 ? BLOCK_SIZE - 1 : distance
       continue
     }
     // Some phones append a video, private data or a brighter version of the picture.
-    if (head[1] === JPEG_END) return truncate(offset + 2)
+    if (head[1] === JPEG_END) return truncateFile(offset + 2)
     const nextOffset = offset + 2 + head.readUInt16BE(2)
     const isNeeded = head[1]! < 0xe0 || /^(JFIF|ICC_PROFILE|Adobe)\0/.test(head.toString('latin1', 4))
-    if (!isNeeded) await overwrite(offset + 4, nextOffset, extractOrientation(await read(offset + 4, BLOCK_SIZE)))
+    if (!isNeeded)
+      await overwriteBytes(offset + 4, nextOffset, extractOrientation(await readBytes(offset + 4, BLOCK_SIZE)))
     offset = nextOffset
   }
 }
@@ -80,34 +81,34 @@ async function removeJpegMetadata({ size, read, overwrite, truncate }: FileConte
 const NEEDED_PNG_CHUNKS = /^([A-Z]...|tRNS|cHRM|gAMA|iCCP|sRGB|cICP|sBIT|pHYs|acTL|fcTL|fdAT)$/
 const NEEDED_WEBP_CHUNKS = /^(VP8.|ALPH|ANIM|ANMF|ICCP)$/
 
-async function removePngMetadata({ size, read, overwrite, truncate }: FileContent) {
+async function removePngMetadata({ size, readBytes, overwriteBytes, truncateFile }: FileContent) {
   for (let offset = 8, chunkCount = 0; offset < size && chunkCount < MAX_PIECES; chunkCount++) {
-    const head = await read(offset, 8)
+    const head = await readBytes(offset, 8)
     const name = head.toString('latin1', 4)
     const end = offset + 8 + head.readUInt32BE(0)
-    if (name === 'IEND') return truncate(end + 4)
+    if (name === 'IEND') return truncateFile(end + 4)
     if (!NEEDED_PNG_CHUNKS.test(name)) {
-      const checksum = await overwrite(
+      const checksum = await overwriteBytes(
         offset + 4,
         end,
-        name === 'eXIf' ? name + extractOrientation(await read(offset + 8, BLOCK_SIZE)) : 'noNe',
+        name === 'eXIf' ? name + extractOrientation(await readBytes(offset + 8, BLOCK_SIZE)) : 'noNe',
       )
-      await overwrite(end, end + 4, toByteString(checksum, 4))
+      await overwriteBytes(end, end + 4, toByteString(checksum, 4))
     }
     offset = end + 4
   }
 }
 
-async function removeWebpMetadata({ size, read, overwrite, truncate }: FileContent) {
-  const end = Math.min(size, 8 + (await read(4, 4)).readUInt32LE())
+async function removeWebpMetadata({ size, readBytes, overwriteBytes, truncateFile }: FileContent) {
+  const end = Math.min(size, 8 + (await readBytes(4, 4)).readUInt32LE())
   for (let offset = 12, chunkCount = 0; offset < end && chunkCount < MAX_PIECES; chunkCount++) {
-    const head = await read(offset, 8)
+    const head = await readBytes(offset, 8)
     const nextOffset = offset + 8 + head.readUInt32LE(4)
     if (!NEEDED_WEBP_CHUNKS.test(head.toString('latin1', 0, 4)))
-      await overwrite(offset + 8, nextOffset, extractOrientation(await read(offset + 8, BLOCK_SIZE)))
+      await overwriteBytes(offset + 8, nextOffset, extractOrientation(await readBytes(offset + 8, BLOCK_SIZE)))
     offset = nextOffset + (nextOffset % 2)
   }
-  await truncate(end)
+  await truncateFile(end)
 }
 
 /** The boxes that are needed to play an MP4 video, by the box that contains them. All others are overwritten. */
@@ -118,38 +119,42 @@ const NEEDED_MP4_BOXES: Record<string, RegExp> = {
 }
 /** Boxes that contain other boxes. */
 const CONTAINER_BOXES = /^(moov|trak|mdia|minf|stbl)$/
-/** Maximum number of offsets that are read from one file. A video of one hour has about as many. */
+/**
+ * Maximum number of offsets that are read from one file. Offsets say where the parts of a picture or a video are. A
+ * video of one hour has about as many.
+ */
 const MAX_OFFSETS = 200_000
 
 /**
  * Handles MP4, MOV and 3GP files. Apart from pictures and sound they may contain a track with the position of the
  * camera at each moment.
  */
-async function removeMp4Metadata({ size, read, overwrite }: FileContent) {
+async function removeMp4Metadata({ size, readBytes, overwriteBytes }: FileContent) {
   /** The offset of each part of a track, and whether it contains pictures or sound. */
   const neededByOffset = new Map<number, boolean>()
   let isNeeded = true
   let boxCount = 0
 
-  async function visitBoxes(from: number, to: number, parent = ''): Promise<unknown> {
+  /** Overwrites the boxes that aren't needed, and collects the offsets of the tracks in `neededByOffset`. */
+  async function overwriteUnneededBoxes(from: number, to: number, parent = ''): Promise<unknown> {
     for (let offset = from; offset + 8 <= to && boxCount < MAX_PIECES; boxCount++) {
-      const head = await read(offset, 16)
+      const head = await readBytes(offset, 16)
       const length = head.readUInt32BE(0)
       const name = head.toString('latin1', 4, 8)
       const content = offset + (length === 1 ? 16 : 8)
       const nextOffset = Math.min(to, offset + (length === 1 ? Number(head.readBigUInt64BE(8)) : length || size))
-      if (nextOffset < content) return overwrite(offset, to)
+      if (nextOffset < content) return overwriteBytes(offset, to)
       if (NEEDED_MP4_BOXES[parent]?.test(name) === false) {
-        await overwrite(offset + 4, offset + 8, 'free')
-        await overwrite(content, nextOffset)
+        await overwriteBytes(offset + 4, offset + 8, 'free')
+        await overwriteBytes(content, nextOffset)
       } else if (CONTAINER_BOXES.test(name)) {
         if (name === 'trak') isNeeded = true
-        await visitBoxes(content, nextOffset, name)
+        await overwriteUnneededBoxes(content, nextOffset, name)
       } else if (name === 'hdlr' && parent === 'mdia') {
-        isNeeded = /vide|soun/.test((await read(content + 8, 4)).toString('latin1'))
+        isNeeded = /vide|soun/.test((await readBytes(content + 8, 4)).toString('latin1'))
       } else if (/^(stco|co64)$/.test(name) && neededByOffset.size < MAX_OFFSETS) {
         const width = name === 'stco' ? 4 : 8
-        const table = await read(content, Math.min(nextOffset - content, width * MAX_OFFSETS))
+        const table = await readBytes(content, Math.min(nextOffset - content, width * MAX_OFFSETS))
         for (let entry = 8; entry + width <= table.length; entry += width) {
           const chunkOffset = width === 4 ? table.readUInt32BE(entry) : Number(table.readBigUInt64BE(entry))
           neededByOffset.set(chunkOffset, isNeeded || !!neededByOffset.get(chunkOffset))
@@ -159,18 +164,19 @@ async function removeMp4Metadata({ size, read, overwrite }: FileContent) {
       offset = nextOffset
     }
   }
-  await visitBoxes(0, size)
-  // Some offsets are missing, so the end of each part is unknown.
+  await overwriteUnneededBoxes(0, size)
+  // The list of offsets is incomplete. There could be a needed part between an unneeded one and the next known offset,
+  // so nothing more is overwritten.
   if (neededByOffset.size >= MAX_OFFSETS) return
   const inOrder = [...neededByOffset].sort(([first], [second]) => first - second)
   for (const [index, [chunkOffset, isChunkNeeded]] of inOrder.entries())
-    if (!isChunkNeeded) await overwrite(chunkOffset, inOrder[index + 1]?.[0] ?? size)
+    if (!isChunkNeeded) await overwriteBytes(chunkOffset, inOrder[index + 1]?.[0] ?? size)
 }
 
 /** Handles WebM and MKV files. In these formats the first bits of an id or a size say how long it is. */
-async function removeMatroskaMetadata({ size, read, overwrite }: FileContent) {
+async function removeMatroskaMetadata({ size, readBytes, overwriteBytes }: FileContent) {
   for (let offset = 0, elementCount = 0; offset < size && elementCount < MAX_PIECES; elementCount++) {
-    const head = await read(offset, 12)
+    const head = await readBytes(offset, 12)
     const idLength = Math.clz32(head[0]!) - 23
     const sizeLength = Math.clz32(head[idLength]!) - 23
     if (idLength > 4 || sizeLength > 8) return
@@ -181,7 +187,7 @@ async function removeMatroskaMetadata({ size, read, overwrite }: FileContent) {
     const nextOffset = offset + idLength + sizeLength + length
     // Replaces the tags with an empty element of the same size.
     if (name === '1254c367' && nextOffset - offset > 9)
-      await overwrite(offset, nextOffset, `\xec\x01${toByteString(nextOffset - offset - 9, 7)}`)
+      await overwriteBytes(offset, nextOffset, `\xec\x01${toByteString(nextOffset - offset - 9, 7)}`)
     offset = name === '18538067' ? offset + idLength + sizeLength : nextOffset
   }
 }
@@ -191,15 +197,15 @@ const NEEDED_GIF_EXTENSIONS = /^(NETSCAPE2\.0|ANIMEXTS1\.0|ICCRGBG1012)$/
 /** Maximum size of a part of a GIF file in bytes. The longest is an image header with its colour table. */
 const MAX_GIF_BLOCK = 1024
 
-async function removeGifMetadata({ size, read, overwrite, truncate }: FileContent) {
-  const colourTableSize = (flags: number) => (flags & 0x80 ? 6 << (flags & 7) : 0)
-  let at = 13 + colourTableSize((await read(10, 1))[0]!)
+async function removeGifMetadata({ size, readBytes, overwriteBytes, truncateFile }: FileContent) {
+  const getColourTableSize = (flags: number) => (flags & 0x80 ? 6 << (flags & 7) : 0)
+  let at = 13 + getColourTableSize((await readBytes(10, 1))[0]!)
   /** True when the next byte is the length of a data block. An empty block ends the data. */
   let isInData = false
   let isNeeded = true
   let isOver = false
   while (at < size && !isOver) {
-    const block = await read(at, BLOCK_SIZE)
+    const block = await readBytes(at, BLOCK_SIZE)
     let end = 0
     while (end < BLOCK_SIZE - MAX_GIF_BLOCK && !isOver) {
       const first = block[end]!
@@ -209,7 +215,7 @@ async function removeGifMetadata({ size, read, overwrite, truncate }: FileConten
         end += 1 + first
       } else if (first === 0x2c) {
         isInData = isNeeded = true
-        end += 11 + colourTableSize(block[end + 9]!)
+        end += 11 + getColourTableSize(block[end + 9]!)
       } else if (first === 0x21) {
         isInData = true
         // Extension 0xf9 contains the delay of the next frame.
@@ -222,10 +228,10 @@ async function removeGifMetadata({ size, read, overwrite, truncate }: FileConten
         end += 1
       }
     }
-    await overwrite(at, at + end, block.toString('latin1', 0, end))
+    await overwriteBytes(at, at + end, block.toString('latin1', 0, end))
     at += end
   }
-  await truncate(at)
+  await truncateFile(at)
 }
 
 /** Ranges of the TIFF fields that are needed to draw a picture. Those from 50706 on are for raw photos. */
@@ -259,8 +265,8 @@ const TIFF_TYPES = [1, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 1, 1, 8, 8, 8]
  * Finds the picture and the fields that are needed to draw it, and overwrites all other bytes. It would not be enough
  * to remove known fields, because private fields of camera makers and unused space between the fields would remain.
  */
-async function removeTiffMetadata({ size, read, overwrite, truncate }: FileContent) {
-  const head = await read(0, 16)
+async function removeTiffMetadata({ size, readBytes, overwriteBytes, truncateFile }: FileContent) {
+  const head = await readBytes(0, 16)
   const isLittle = head[0] === 0x49
   /**
    * Number of bytes of an offset, and of the field that counts the directory entries. BigTIFF files use longer ones.
@@ -277,40 +283,41 @@ async function removeTiffMetadata({ size, read, overwrite, truncate }: FileConte
   let total = 0
   function addToValueCount(additionalCount: number) {
     total += additionalCount
-    if (total > MAX_OFFSETS) refuseDamaged()
+    if (total > MAX_OFFSETS) refuseDamagedPicture()
   }
 
   /**
    * Returns the offset and the length of the values of a field. Short values are in the field itself and have no
    * offset.
    */
-  function findValues(field: Buffer) {
+  function getValueLocation(field: Buffer) {
     const unit = TIFF_TYPES[readNumber(field, 2, 2)] ?? 1
     const length = unit * readNumber(field, 4, width)
     return { unit, length, offset: length > width ? readNumber(field, 4 + width, width) : undefined }
   }
 
-  async function readNumbers(field: Buffer | undefined): Promise<number[]> {
+  async function readFieldNumbers(field: Buffer | undefined): Promise<number[]> {
     if (!field) return []
-    const { unit, length, offset } = findValues(field)
+    const { unit, length, offset } = getValueLocation(field)
     addToValueCount(length / unit)
-    const bytes = offset === undefined ? field.subarray(4 + width) : await read(offset, length)
+    const bytes = offset === undefined ? field.subarray(4 + width) : await readBytes(offset, length)
     return Array.from({ length: length / unit }, (_, index) => readNumber(bytes, index * unit, unit))
   }
 
-  /** Start and end of each part to keep. The end is 0 if the file doesn't contain it. */
+  /** The start and end offsets of the parts to keep. The end is 0 if the file doesn't say where the part ends. */
   const parts = new Map([[0, 2 * width]])
-  const keepRange = (from: number, length = 0) =>
+  const keepBytes = (from: number, length = 0) =>
     parts.set(from, Math.max(parts.get(from) ?? 0, length && from + length))
 
-  // The loop adds directories to this set and visits those too, each of them once.
+  // A TIFF directory is a list of fields that describe one picture. The loop adds the directories that it finds to this
+  // set, so that it visits each of them once.
   const directories = new Set([readNumber(head, width, width)])
   let isDng = false
   for (const at of directories) {
-    const block = await read(at, BLOCK_SIZE)
+    const block = await readBytes(at, BLOCK_SIZE)
     const fieldCount = readNumber(block, 0, countWidth)
     const end = countWidth + fieldSize * fieldCount
-    // Other programs can't read such a long directory either.
+    // Skips a directory that is too long, because other programs can't read it either.
     if (!fieldCount || end + width > BLOCK_SIZE) continue
     addToValueCount(fieldCount)
     const fields = Array.from({ length: fieldCount }, (_, index) =>
@@ -320,36 +327,36 @@ async function removeTiffMetadata({ size, read, overwrite, truncate }: FileConte
     // Other raw photos are refused, because they can't be drawn without private data of the camera maker, which may
     // contain the place.
     isDng ||= !!findField(DNG_VERSION)
-    if (!isDng && (await readNumbers(findField(COLOURS)))[0] === RAW_COLOURS) refuseDamaged()
+    if (!isDng && (await readFieldNumbers(findField(COLOURS)))[0] === RAW_COLOURS) refuseDamagedPicture()
 
-    for (const { offset, length } of fields.map(findValues)) if (offset !== undefined) keepRange(offset, length)
+    for (const { offset, length } of fields.map(getValueLocation)) if (offset !== undefined) keepBytes(offset, length)
     for (const [offsetTag, lengthTag] of TIFF_DATA) {
-      const lengths = await readNumbers(findField(lengthTag))
-      for (const [index, offset] of (await readNumbers(findField(offsetTag))).entries())
-        keepRange(offset, lengths[index])
+      const lengths = await readFieldNumbers(findField(lengthTag))
+      for (const [index, offset] of (await readFieldNumbers(findField(offsetTag))).entries())
+        keepBytes(offset, lengths[index])
     }
     const next = block.subarray(end, end + width)
-    for (const offset of [...(await readNumbers(findField(SUB_DIRECTORIES))), readNumber(next, 0, width)])
+    for (const offset of [...(await readFieldNumbers(findField(SUB_DIRECTORIES))), readNumber(next, 0, width)])
       if (offset) directories.add(offset)
-    if (directories.size > MAX_PIECES) refuseDamaged()
+    if (directories.size > MAX_PIECES) refuseDamagedPicture()
 
     const start = Buffer.alloc(countWidth)
     if (isLittle) start.writeUInt16LE(fields.length)
     else start.writeUInt16BE(fields.length, countWidth - 2)
     const directory = Buffer.concat([start, ...fields, next])
-    await overwrite(at, at + directory.length, directory.toString('latin1'))
-    keepRange(at, directory.length)
+    await overwriteBytes(at, at + directory.length, directory.toString('latin1'))
+    keepBytes(at, directory.length)
   }
-  if (parts.size === 1) refuseDamaged()
+  if (parts.size === 1) refuseDamagedPicture()
 
   const inOrder = [...parts].sort(([first], [second]) => first - second)
   let end = 0
   for (const [index, [from, to]] of inOrder.entries()) {
-    // A gap of one byte is only padding, because parts begin at even offsets.
-    if (from > end + 1) await overwrite(end, from)
+    // Overwrites the gap between two parts. A gap of one byte is only padding, because parts begin at even offsets.
+    if (from > end + 1) await overwriteBytes(end, from)
     end = Math.max(end, to || (inOrder[index + 1]?.[0] ?? size))
   }
-  await truncate(end)
+  await truncateFile(end)
 }
 
 /** The function for each file format, found by the first bytes of the file. */
@@ -373,20 +380,20 @@ export async function removeMetadata(path: string) {
     const { size } = await file.stat()
     const content: FileContent = {
       size,
-      read: async (from, length) => (await file.read(Buffer.alloc(length), 0, length, from)).buffer,
-      async overwrite(from, to, beginning = '') {
+      readBytes: async (from, length) => (await file.read(Buffer.alloc(length), 0, length, from)).buffer,
+      async overwriteBytes(from, to, newText = '') {
         let checksum = 0
         for (let at = from, end = Math.min(to, size); at < end; at += BLOCK_SIZE) {
           const block = Buffer.alloc(Math.min(BLOCK_SIZE, end - at))
-          if (at === from) block.write(beginning, 'latin1')
+          if (at === from) block.write(newText, 'latin1')
           await file.write(block, 0, block.length, at)
           checksum = crc32(block, checksum)
         }
         return checksum
       },
-      truncate: (offset) => file.truncate(Math.min(offset, size)),
+      truncateFile: (offset) => file.truncate(Math.min(offset, size)),
     }
-    const beginning = (await content.read(0, 16)).toString('latin1')
+    const beginning = (await content.readBytes(0, 16)).toString('latin1')
     await METADATA_REMOVERS.find(([magic]) => magic.test(beginning))?.[1](content)
     await file.datasync()
   } finally {

@@ -18,7 +18,7 @@ export class RecordIndex<T> {
     private readonly getPosition: (id: string) => number,
   ) {}
 
-  getRecords(value: string) {
+  getRecordsWithValue(value: string) {
     const group = this.recordsByValue.get(value)
     if (!group) return []
     if (this.unsortedValues.delete(value)) {
@@ -28,7 +28,6 @@ export class RecordIndex<T> {
     return [...this.recordsByValue.get(value)!.values()]
   }
 
-  /** Adds a record to the index. If it has changed, `previousRow` is the version before. */
   /** Adds or replaces a record. `previousRow` is the version before the change. */
   setRecord(id: string, row: Readonly<T>, previousRow?: Readonly<T>) {
     const values = this.getValues(row)
@@ -37,7 +36,8 @@ export class RecordIndex<T> {
     for (const value of values) {
       if (!this.recordsByValue.has(value)) this.recordsByValue.set(value, new Map())
       this.recordsByValue.get(value)!.set(id, row)
-      // The record is now at the end of this group, although it may be older than others there.
+      // The record is now the last one with this value, although it may be older than the others. So the records with
+      // this value are sorted again before they are returned.
       if (previousRow && !previousValues.has(value)) this.unsortedValues.add(value)
     }
   }

@@ -16,8 +16,8 @@ const MAX_GUEST_BODY_SIZE = 16 * 1024
 /** How many levels of objects and lists a JSON body may have. */
 const MAX_BODY_DEPTH = 20
 /**
- * Maximum number of texts, numbers, lists and objects in a JSON body. A scene has about 200. A request that moves
- * photos has one for each photo.
+ * Maximum number of texts, numbers, lists and objects in a JSON body. A request that saves a scene, with its automatic
+ * tasks, has about 200. A request that moves photos has one for each photo.
  */
 const MAX_BODY_VALUES = 5000
 /** How many bytes one user can send in a day, without uploaded files. That is hundreds of times what anybody needs. */
@@ -40,7 +40,7 @@ const MAX_QUEUED_BYTES = 5 * 1024 * 1024
 /** Connections without any traffic are closed after this time. */
 const IDLE_TIMEOUT_MS = 120_000
 /** Maximum total size of the replies that one client has not received yet, in bytes. */
-const MAX_UNREAD_BYTES = 20 * 1024 * 1024
+const MAX_UNSENT_BYTES = 20 * 1024 * 1024
 
 /** Returns the access token of a request. Clients send it with or without "Bearer" before it. */
 export function readAccessToken(request: FastifyRequest) {
@@ -146,7 +146,8 @@ export function queueRequests(site: FastifyInstance) {
       if (remainingBytes) queuedBytes.set(clientId, remainingBytes)
       else queuedBytes.delete(clientId)
     }
-    // Waits for a turn before it subtracts the size: if the client has disconnected, its body is still in the queue.
+    // Subtracts the size only when it is the client's turn again. If the client has disconnected, the body stays in the
+    // queue, and in memory, until then.
     response.once('close', () => void runInTurn(clientId, subtractQueuedBytes))
   })
 
@@ -215,19 +216,19 @@ export function limitRequestData(site: FastifyInstance, store: Store) {
   })
 }
 
-/** Refuses further requests from a client that doesn't receive its replies. They stay in memory until they are sent. */
-export function limitUnreadReplies(api: FastifyInstance) {
-  const unreadReplies = new Map<string, Set<ServerResponse>>()
+/** Refuses requests from a client that doesn't receive its earlier replies, because unsent replies stay in memory. */
+export function limitUnsentReplies(api: FastifyInstance) {
+  const unsentReplies = new Map<string, Set<ServerResponse>>()
   api.addHook('preHandler', async (request, { raw: response }) => {
     const clientId = getClientId(request)
-    const clientReplies = unreadReplies.get(clientId) ?? new Set()
+    const clientReplies = unsentReplies.get(clientId) ?? new Set()
     let byteCount = 0
     for (const reply of clientReplies) byteCount += reply.req.socket.destroyed ? 0 : reply.writableLength
-    if (byteCount > MAX_UNREAD_BYTES) refuse(NOT_POSSIBLE, '网络太慢，请稍后再试')
-    unreadReplies.set(clientId, clientReplies.add(response))
+    if (byteCount > MAX_UNSENT_BYTES) refuse(NOT_POSSIBLE, '网络太慢，请稍后再试')
+    unsentReplies.set(clientId, clientReplies.add(response))
     response.once('close', () => {
       clientReplies.delete(response)
-      if (!clientReplies.size && unreadReplies.get(clientId) === clientReplies) unreadReplies.delete(clientId)
+      if (!clientReplies.size && unsentReplies.get(clientId) === clientReplies) unsentReplies.delete(clientId)
     })
   })
 }
@@ -249,12 +250,12 @@ export function compressReplies(api: FastifyInstance) {
  */
 function countBodyValues(body: unknown): number {
   let count = 0
-  function visitValue(value: unknown, depthLeft: number) {
+  function countNestedValues(value: unknown, levelsLeft: number) {
     const hasOwnToString = Object.hasOwn(Object(value), 'toString')
-    if (++count > MAX_BODY_VALUES || depthLeft < 0 || hasOwnToString) refuse(400, '内容过于复杂，无法保存')
-    if (value instanceof Object) for (const item of Object.values(value)) visitValue(item, depthLeft - 1)
+    if (++count > MAX_BODY_VALUES || levelsLeft < 0 || hasOwnToString) refuse(400, '内容过于复杂，无法保存')
+    if (value instanceof Object) for (const item of Object.values(value)) countNestedValues(item, levelsLeft - 1)
   }
-  visitValue(body, MAX_BODY_DEPTH)
+  countNestedValues(body, MAX_BODY_DEPTH)
   return count
 }
 

@@ -87,7 +87,7 @@ export interface Events {
   'pet-changed': [id: number]
   /** A pet or plant was deleted. Listeners remove the records that belong to it. */
   'pet-removed': [id: number]
-  /** A scene operates a device. Requests from users don't need this event. */
+  /** A scene, which does tasks automatically, operates a device. Requests from users don't need this event. */
   'operate-device': [order: DeviceCommand]
   /** A test sets the current time for scenes, in milliseconds since the epoch. */
   'control-clock': [at: number]
@@ -154,14 +154,14 @@ export const MAX_URL_LENGTH = 500
 export class Input {
   constructor(readonly fields: Record<string, unknown>) {}
 
-  has(name: string) {
-    return this.fields[name] !== undefined && this.fields[name] !== null
+  has(parameterName: string) {
+    return this.fields[parameterName] !== undefined && this.fields[parameterName] !== null
   }
 
   /** Returns a parameter as trimmed text, or an empty text if it is missing. Refuses objects and long texts. */
-  text(name: string, maxLength = MAX_TEXT_LENGTH) {
-    const value = this.fields[name] ?? ''
-    if (typeof value === 'object') refuse(400, `参数 ${name} 不正确`)
+  text(parameterName: string, maxLength = MAX_TEXT_LENGTH) {
+    const value = this.fields[parameterName] ?? ''
+    if (typeof value === 'object') refuse(400, `参数 ${parameterName} 不正确`)
     const text = String(value).trim()
     if (text.length > maxLength) refuse(NOT_POSSIBLE, TOO_LONG_MESSAGE)
     // Keeps only 8 accents on a letter. Hundreds of them would cover the lines above, and a phone needs up to a minute
@@ -170,36 +170,38 @@ export class Input {
   }
 
   /** Returns a parameter as a number, or undefined if it is missing. Refuses other texts. */
-  number(name: string) {
-    const text = this.text(name)
+  number(parameterName: string) {
+    const text = this.text(parameterName)
     if (text === '') return undefined
     const value = Number(text)
-    return Number.isFinite(value) ? value : refuse(400, `参数 ${name} 不正确`)
+    return Number.isFinite(value) ? value : refuse(400, `参数 ${parameterName} 不正确`)
   }
 
   /**
    * Returns a parameter as a list of objects. A single object counts as a list. Refuses objects that contain other
    * objects or lists.
    */
-  records(name: string): Record<string, unknown>[] {
-    if (this.has(name) && JSON.stringify(this.fields[name]).length > MAX_RECORDS_LENGTH)
+  records(parameterName: string): Record<string, unknown>[] {
+    if (this.has(parameterName) && JSON.stringify(this.fields[parameterName]).length > MAX_RECORDS_LENGTH)
       refuse(NOT_POSSIBLE, TOO_LONG_MESSAGE)
     const isObject = (value: unknown) => value instanceof Object
-    return [this.fields[name] ?? []].flat().map((item) => {
-      if (!isObject(item) || Object.values(item as object).some(isObject)) refuse(400, `参数 ${name} 不正确`)
+    return [this.fields[parameterName] ?? []].flat().map((item) => {
+      if (!isObject(item) || Object.values(item as object).some(isObject)) refuse(400, `参数 ${parameterName} 不正确`)
       return item as Record<string, unknown>
     })
   }
 
   /** Returns a parameter as a list of texts. A single text counts as a list. */
-  texts(name: string): string[] {
-    return [this.fields[name] ?? []].flat().map((item) => new Input({ [name]: item }).text(name))
+  texts(parameterName: string): string[] {
+    return [this.fields[parameterName] ?? []]
+      .flat()
+      .map((item) => new Input({ [parameterName]: item }).text(parameterName))
   }
 
   /** Whether a record passes a search filter: the parameter is missing or equals the given value of the record. */
-  matches(filterName: string, value: unknown) {
-    const filter = this.text(filterName)
-    return !filter || filter === String(value)
+  matches(parameterName: string, recordValue: unknown) {
+    const filter = this.text(parameterName)
+    return !filter || filter === String(recordValue)
   }
 }
 

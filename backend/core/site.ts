@@ -8,7 +8,10 @@ import { findOrGenerateFile } from './generated-files'
 
 const buildProjectPath = (folder: string) => fileURLToPath(new URL(`../../${folder}`, import.meta.url))
 
-/** Paths that the app requests to check its network connection. Files of device products are below the same paths. */
+/**
+ * Paths that the app requests to check its network connection. The same paths are also the folders of the files in
+ * `product-files.ts`.
+ */
 export const PROBES = ['/api/actuator/member/health', '/wechat']
 
 const { VITE_CHAT_CLIENT, VITE_CHAT_SERVICE = '' } = process.env
@@ -65,8 +68,8 @@ const hashInlineScripts = (page: string) =>
 
 /** Serves the built app. Unknown paths get its index page, because the app has its own router. */
 export const builtApp: RouteModule = async ({ api, site }) => {
-  // Doesn't use the code `GONE`. A newer version of the app would take it for a deleted record, and discard what the
-  // user wanted to send.
+  // Refuses requests to unknown routes, which a newer version of the app may send. With the code `GONE` the app would
+  // assume that a record was deleted, and discard what the user wanted to send.
   api.all('/*', publicRoute, () => refuse(NOT_POSSIBLE, '该功能暂未开放'))
 
   const builtFolder = buildProjectPath('dist')

@@ -96,7 +96,7 @@ export function createSmsCodes(store: Store) {
       this.checkCode(phoneIds, mobile, scene, code)
       codes.remove(buildCodeId(mobile, scene))
       for (const id of phoneIds.map((name) => `${mobile} ${name}`)) {
-        triesByPhone.reset(id)
+        triesByPhone.resetCount(id)
         knownPhones.add({ id, mobile })
       }
     },

@@ -41,13 +41,13 @@ export function defineTable<T extends { id: Id }>(
   return { name, sample, saved: true, maxRecords: Infinity, upgrade: (row) => row, ...options }
 }
 
-/** Saves the records of one table on the disk. `record` is the JSON text of a record. */
+/** Saves the records of one table on the disk. */
 interface TableStorage {
-  read(): Iterable<{ id: string; record: unknown }>
-  add(id: string, record: string): void
-  update(id: string, record: string): void
-  remove(id: string): void
-  clear(): void
+  readRecords(): Iterable<{ id: string; record: unknown }>
+  addRecord(id: string, recordJson: string): void
+  updateRecord(id: string, recordJson: string): void
+  removeRecord(id: string): void
+  removeAllRecords(): void
 }
 
 /** Saved in place of a sample record that a user has removed, so that it is not added again at the next start. */
@@ -70,7 +70,7 @@ export class Table<T extends { id: Id }> {
     readonly definition: TableDefinition<T>,
     private readonly storage?: TableStorage,
   ) {
-    const savedIds = this.load()
+    const savedIds = this.loadRecords()
     for (const row of definition.sample()) if (!savedIds.has(String(row.id))) this.add(row)
   }
 
@@ -103,14 +103,14 @@ export class Table<T extends { id: Id }> {
       this.indexes.set(key, (index = new RecordIndex(key, (id) => this.positions.get(id)!)))
       for (const [id, row] of this.rows) index.setRecord(id, row)
     }
-    return index.getRecords(String(value))
+    return index.getRecordsWithValue(String(value))
   }
 
   /** Adds a record. If it has no id, it gets the current time as its id. Sample records have smaller ids. */
   add(row: Omit<T, 'id'> & { id?: T['id'] }): Readonly<T> {
     const added = { ...row, id: row.id ?? Math.max(this.lastId + 1, Date.now()) } as T
     const id = String(added.id)
-    this.storage?.add(id, JSON.stringify(added))
+    this.storage?.addRecord(id, JSON.stringify(added))
     this.removeRow(id)
     this.setRow(added)
     const { maxRecords, limitPer } = this.definition
@@ -124,7 +124,7 @@ export class Table<T extends { id: Id }> {
     const row = this.get(id)
     if (!row) throw new Error(`${this.definition.name}: no record ${id}`)
     const updated = { ...row, ...changes }
-    this.storage?.update(String(id), JSON.stringify(updated))
+    this.storage?.updateRecord(String(id), JSON.stringify(updated))
     this.setRow(updated)
     return updated
   }
@@ -132,7 +132,7 @@ export class Table<T extends { id: Id }> {
   /** Removes a record. Returns false if there is none with this id. */
   remove(id: Id) {
     if (!this.get(id)) return false
-    this.storage?.remove(String(id))
+    this.storage?.removeRecord(String(id))
     this.removeRow(String(id))
     return true
   }
@@ -146,8 +146,8 @@ export class Table<T extends { id: Id }> {
   }
 
   /** Removes all records and adds the sample records again. */
-  reset() {
-    this.storage?.clear()
+  resetToSampleRecords() {
+    this.storage?.removeAllRecords()
     this.rows.clear()
     this.positions.clear()
     this.indexes.clear()
@@ -155,12 +155,12 @@ export class Table<T extends { id: Id }> {
   }
 
   /** Loads all records from the disk. Returns their ids, and those of sample records that users have removed. */
-  load() {
+  loadRecords() {
     this.rows.clear()
     this.positions.clear()
     this.indexes.clear()
     const savedIds = new Set<string>()
-    for (const { id, record } of this.storage?.read() ?? []) {
+    for (const { id, record } of this.storage?.readRecords() ?? []) {
       savedIds.add(id)
       if (record !== null) this.setRow(this.definition.upgrade(record as T))
     }
@@ -258,12 +258,12 @@ export class Store {
 
   /** Removes those of the given files that are in no record, after the next change is saved. */
   removeFilesIfUnused(names: string[]) {
-    for (const name of names) this.fileReferences.addCandidate(name)
+    for (const name of names) this.fileReferences.scheduleFileCheck(name)
   }
 
   /** Resets all tables to the sample records. */
-  reset() {
-    for (const table of this.tables.values()) table.reset()
+  resetAllTables() {
+    for (const table of this.tables.values()) table.resetToSampleRecords()
   }
 
   async close() {
@@ -291,35 +291,35 @@ export class Store {
       const { rows } = (this.legacyRecords ??= readLegacyRecords(this.dataDir))[name] ?? { rows: [] }
       if (rows.length) for (const id of samples) write(add, id, REMOVED_SAMPLE)
       for (const row of rows) write(add, String(row.id), JSON.stringify(row))
-      // Saves a new table together with its first records, because a power cut in between would leave it empty for
-      // ever. This happens at once, so that a start on a full disk fails. Within `runTransaction` the table is saved
-      // with the other changes.
+      // Saves the new table and its first records immediately, so that the backend doesn't start when the disk is full.
+      // They are saved together, because after a power cut in between the table would stay empty for ever. Within
+      // `runTransaction` they are saved later, with the other changes.
       if (!this.changedByTransaction) this.database.exec('COMMIT; BEGIN')
     }
     return {
-      *read() {
-        files.removeTable(name)
+      *readRecords() {
+        files.removeReferencesOfTable(name)
         for (const { text, ...row } of readAll()) {
-          files.updateRecord(name, row.id, text)
+          files.updateReferences(name, row.id, text)
           yield row
         }
       },
-      add(id, record) {
-        write(add, id, record)
-        files.updateRecord(name, id, record)
+      addRecord(id, recordJson) {
+        write(add, id, recordJson)
+        files.updateReferences(name, id, recordJson)
       },
-      update(id, record) {
-        write(update, record, id)
-        files.updateRecord(name, id, record)
+      updateRecord(id, recordJson) {
+        write(update, recordJson, id)
+        files.updateReferences(name, id, recordJson)
       },
-      remove(id) {
+      removeRecord(id) {
         if (samples.has(id)) write(update, REMOVED_SAMPLE, id)
         else write(remove, id)
-        files.updateRecord(name, id, null)
+        files.updateReferences(name, id, null)
       },
-      clear() {
+      removeAllRecords() {
         write(clear)
-        files.removeTable(name)
+        files.removeReferencesOfTable(name)
       },
     }
   }
@@ -345,7 +345,7 @@ export class Store {
    */
   private reloadTables(names: Set<string>) {
     for (const name of names) {
-      if (hasTable(this.database, name)) this.tables.get(name)?.load()
+      if (hasTable(this.database, name)) this.tables.get(name)?.loadRecords()
       else this.tables.delete(name)
     }
   }
@@ -374,7 +374,7 @@ export class Store {
       this.pendingSave = this.saveError = undefined
       this.changedTables.clear()
     }
-    const unused = this.fileReferences.takeUnreferenced()
+    const unused = this.fileReferences.findUnusedFiles()
     if (unused.length) this.onUnusedFiles(unused)
   }
 }

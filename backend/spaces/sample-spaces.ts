@@ -216,7 +216,8 @@ function createDevice(
 ): Device {
   const createTime = Date.now() - daysOld * DAY
   const startTime = Date.now() - Math.min(daysOld, 2.3 + (daysOld % 17)) * DAY
-  // A sample device that is offline counts as reported, so that no notice about it is sent at the first start.
+  // Says that the owner already knows when a sample device is offline, so that the first start sends no notice about
+  // it.
   const missedSince = otherFields.offlineTime ?? 0
   return {
     ...createSimulatedDevice(productId, startTime, values),
@@ -341,7 +342,7 @@ export const createSampleShares = (): Share[] => [
 
 /**
  * Start and end of the times when the main tank was offline, in hours before last midnight. Between the second and the
- * third is only one hour, so the chart has a single reading between two gaps.
+ * third time it was online for only one hour, so that the chart shows a single reading between two gaps.
  */
 const OUTAGES = [
   [45, 42],
@@ -356,16 +357,16 @@ const OUTAGES = [
  */
 export function createSampleReadings(): BaseReadings[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
-  const createStretches = ({ id: deviceId, values: { temp, tds, humidity } }: Device): BaseReadings[] => {
-    const getValuesOnDay = (daysAgo: number) => ({
+  const createDeviceReadings = ({ id: deviceId, values: { temp, tds, humidity } }: Device): BaseReadings[] => {
+    const createValuesOfDay = (daysAgo: number) => ({
       temp: Number(temp) + 0.9 * Math.sin(daysAgo / 3.3) + 0.3 * Math.sin(daysAgo * 1.7),
       ...(tds !== undefined && { tds: Number(tds) + ((700 - daysAgo) % 7) * 5 }),
       ...(humidity !== undefined && { humidity }),
     })
-    const days = Array.from({ length: 62 }, (_, i) => ({ hoursAgo: i * 24, values: getValuesOnDay(i) }))
+    const days = Array.from({ length: 62 }, (_, i) => ({ hoursAgo: i * 24, values: createValuesOfDay(i) }))
     const outages = (deviceId === MAIN_TANK ? OUTAGES : []).flatMap(([start, end]) => [
       { hoursAgo: start!, values: null },
-      { hoursAgo: end!, values: getValuesOnDay(Math.ceil(end! / 24)) },
+      { hoursAgo: end!, values: createValuesOfDay(Math.ceil(end! / 24)) },
     ])
     return [...days, ...outages]
       .sort((first, second) => second.hoursAgo - first.hoursAgo)
@@ -378,7 +379,7 @@ export function createSampleReadings(): BaseReadings[] {
   }
   return createSampleDevices()
     .filter(({ id }) => [MAIN_TANK, BREEDING_TANK, PLANT_LIGHT].includes(id))
-    .flatMap(createStretches)
+    .flatMap(createDeviceReadings)
 }
 
 /** Number of log entries of yesterday, enough for more than two pages. */
@@ -391,13 +392,13 @@ const YESTERDAY_ENTRIES = 45
 export function createSampleLogs(): DeviceLog[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
   // Entries that would be in the future are moved back by eight days, so that their number doesn't depend on the time.
-  const toPastTime = (time: number) => (time < Date.now() ? time : time - 8 * DAY)
+  const moveBackIfInFuture = (time: number) => (time < Date.now() ? time : time - 8 * DAY)
   const week = [7, 6, 5, 4, 3, 2, 1, 0].flatMap((daysAgo) =>
     DAILY_ROUTINE.map(([hour, type, item, content]) => ({
       type,
       item,
       content,
-      createTime: toPastTime(midnight - daysAgo * DAY + hour * HOUR),
+      createTime: moveBackIfInFuture(midnight - daysAgo * DAY + hour * HOUR),
     })),
   )
   const dimming = Array.from({ length: YESTERDAY_ENTRIES - DAILY_ROUTINE.length }, (_, i) => ({

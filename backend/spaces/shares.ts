@@ -28,8 +28,9 @@ const REJECTIONS = defineDailyLimit('refusedInvitations')
 /** Maximum number of shares that one user can have. There is a limit because the app requests them all at once. */
 const MAX_SHARES = 500
 /**
- * Holds one record after all old share codes were replaced, which happens once. Earlier versions did not replace the
- * code when an owner removed somebody, who could then come back with an old WeChat card.
+ * Contains a record if the share codes of earlier versions were already replaced, so that this happens only once.
+ * Earlier versions did not replace the code when an owner removed somebody, who could then come back with an old WeChat
+ * card.
  */
 const RENEWED_CODES = defineTable<{ id: 'cards' }>('renewedCards')
 
@@ -123,7 +124,7 @@ export const shares: RouteModule = ({ api, store }) => {
     expireTime: share.expireTime,
     createTime: share.createTime,
     recipientStatus: recipient.acceptStatus,
-    // The user's own status again, because the answers of other recipients are private.
+    // Not the status of the whole share, because the user may not know how other recipients have answered.
     shareStatus: recipient.acceptStatus,
     recipientId: buildRecipientId(share, recipient),
   })
@@ -147,7 +148,7 @@ export const shares: RouteModule = ({ api, store }) => {
   }
 
   /** Reads from a request when a share expires and which devices it excludes. */
-  function readTerms(input: Input) {
+  function readExpiryAndExcludedDevices(input: Input) {
     const expireTime = input.number('expireTime') ?? 0
     if (isExpired({ expireTime })) refuse(NOT_POSSIBLE, '有效期已经过去，请重新选择')
     const devices = input.records('excludeItems').map(({ objectId }) => String(objectId))
@@ -166,11 +167,11 @@ export const shares: RouteModule = ({ api, store }) => {
     return ok(received.reverse())
   })
 
-  function requireAccount(userId: number, mobile: string) {
+  function requireInvitedAccount(senderId: number, mobile: string) {
     if (!mobile) refuse(NOT_POSSIBLE, '请输入手机号')
-    if (phoneBook.isBlocked(userId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
+    if (phoneBook.isBlocked(senderId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
     return (
-      phoneBook.findAccount(userId, mobile) ??
+      phoneBook.findAccount(senderId, mobile) ??
       refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
     )
   }
@@ -178,12 +179,12 @@ export const shares: RouteModule = ({ api, store }) => {
   api.post(PET_SPACE_SHARE.CREATE, ({ user, input }) => {
     const space = access.requireOwnSpace(user.id, input.text('petSpaceId'))
     const isWechatShare = input.text('shareType') === 'WECHAT'
-    const terms = readTerms(input)
+    const terms = readExpiryAndExcludedDevices(input)
     const existingShares = access.getOwnSpaces(user.id).flatMap(({ id }) => table.where('petSpaceId', id))
     if (existingShares.length >= MAX_SHARES) refuse(NOT_POSSIBLE, `最多有${MAX_SHARES}个分享，请先删除不再需要的`)
     const recipients: Recipient[] = []
     if (!isWechatShare) {
-      const receiver = requireAccount(user.id, input.text('sharee'))
+      const receiver = requireInvitedAccount(user.id, input.text('sharee'))
       if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
       if (rejections.isReached(buildPairId(user.id, receiver.id)))
         refuse(NOT_POSSIBLE, '今天不能再邀请对方了，请明天再试')
@@ -220,7 +221,7 @@ export const shares: RouteModule = ({ api, store }) => {
   })
 
   api.post(PET_SPACE_SHARE.EDIT, ({ user, input }) => {
-    table.update(requireOwnShare(user.id, input).id, readTerms(input))
+    table.update(requireOwnShare(user.id, input).id, readExpiryAndExcludedDevices(input))
     return ok(true)
   })
 

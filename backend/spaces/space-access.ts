@@ -16,7 +16,7 @@ import { defineTable, type Id, type Store } from '../core/store'
 
 export type Space = Pick<SpaceRecord, 'id' | 'name' | 'description' | 'catatoryId' | 'spaceTemplateId'> & {
   owner: number
-  /** Address of the cover. Empty while the owner has chosen none. */
+  /** URL of the cover picture. Empty while the owner has chosen none. */
   spaceImag: string
   spaceCartoonImag: string
   /** Users who marked it as a favourite. */
@@ -83,8 +83,8 @@ export const PETS = defineTable<Pet>('pets', createSamplePets)
 export const DEVICES = defineTable<Device>('devices', createSampleDevices, {
   upgrade: (device) => ({
     ...device,
-    // Earlier versions sent no notice when a device went offline. Users know already about one that has been offline
-    // for more than a day, so it counts as reported.
+    // The time when the device went offline, if its owner has received a notice about that. Earlier versions sent no
+    // notices. If the device has been offline for more than a day, the owner already knows and gets no notice any more.
     missedSince: device.missedSince ?? (Date.now() - device.offlineTime < DAY ? 0 : device.offlineTime),
     // Adds default values for properties that the product did not have when the device was saved.
     values: { ...createSimulatedDevice(device.productId, 0).values, ...device.values },
@@ -239,7 +239,7 @@ export function createSpaceAccess(store: Store) {
     },
 
     /** Removes a user's own spaces and ends their access to shared ones. Used when they delete their account. */
-    removeUser(userId: number) {
+    removeUserFromSpaces(userId: number) {
       for (const space of access.getVisibleSpaces(userId)) {
         if (space.owner === userId) access.removeSpace(space)
         else access.leaveSpace(userId, space.id)

@@ -34,7 +34,7 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
   const pets = store.open(PETS)
   const devices = store.open(DEVICES)
   const access = createSpaceAccess(store)
-  bus.on('account-deleted', access.removeUser)
+  bus.on('account-deleted', access.removeUserFromSpaces)
 
   /** Returns the picture of the first pet in a space. It is shown while the owner has chosen no cartoon picture. */
   function getFirstPetImage(bindings: Binding[]): string {

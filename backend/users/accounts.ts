@@ -34,7 +34,8 @@ export const ACCOUNTS = defineTable<UserInfo>(
     })),
   ],
   {
-    // Replaces the separate user number of the first versions, and adds the picture that they did not have.
+    // In the first versions `identityId` was not the id of the account, and accounts had no picture. This corrects
+    // both.
     upgrade({ avatar, identityId: _, ...account }) {
       const defaults = createAccountRecord(account.mobile, account.id)
       return { ...defaults, ...account, avatar: avatar || defaults.avatar }

@@ -19,8 +19,8 @@ interface Notice {
    */
   by?: number
   /**
-   * What the user has done, such as a like, or the device and its alarm. Notices with the same value replace each
-   * other.
+   * Says what the notice is about: what a user has done, such as a like, or the id of a device and its alarm. A new
+   * notice replaces an unread one with the same value.
    */
   deed?: string
   createTime: number
@@ -71,16 +71,16 @@ const NOTICES = defineTable<Notice>(
       readStatus: false,
     },
   ],
-  // A limit is needed, because a scene without its device can create a notice every minute.
+  // A limit is needed. For example, a scene whose device was removed can fail, and add a notice, every minute.
   { maxRecords: 1000, limitPer: 'userId' },
 )
 
 /**
  * Adds a notice to the notice centre of a user.
  *
- * `page` is the app page that opens when the user taps the notice. With `by` or `deed`, the new notice replaces an
- * unread one that has the same `by`, `deed` and `page`. So nobody can fill the list of another user, and a device that
- * repeats an alarm has only one notice.
+ * `page` is the app page that opens when the user taps the notice. If `by` or `deed` is given, the new notice replaces
+ * an unread one with the same `by`, `deed` and `page`. Otherwise a user could fill another user's list, and a device
+ * that repeats its alarm would add many notices.
  */
 export function addNotice(
   store: Store,
@@ -91,9 +91,9 @@ export function addNotice(
   { by, deed }: Pick<Notice, 'by' | 'deed'> = {},
 ) {
   const table = store.open(NOTICES)
-  const isReplaced = (notice: Notice) =>
+  const isReplacedByNewNotice = (notice: Notice) =>
     (by ?? deed) !== undefined && notice.by === by && notice.deed === deed && notice.page === page && !notice.readStatus
-  for (const { id } of table.where('userId', userId).filter(isReplaced)) table.remove(id)
+  for (const { id } of table.where('userId', userId).filter(isReplacedByNewNotice)) table.remove(id)
   table.add({
     userId,
     templateType: NOTICE.SYSTEM,

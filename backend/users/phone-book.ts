@@ -16,14 +16,15 @@ export function createPhoneBook(store: Store) {
   const lastUnknownNumbers = new Map<number, string>()
   return {
     /** Whether a user has searched for too many unknown numbers today. */
-    isBlocked: (userId: number) => unknownNumbers.isReached(userId),
-    findAccount(userId: number, mobile: string) {
+    isBlocked: (searcherId: number) => unknownNumbers.isReached(searcherId),
+    /** Finds a user by their mobile number. `searcherId` is the user who searches. */
+    findAccount(searcherId: number, mobile: string) {
       const [account] = accounts.where('mobile', mobile)
       if (account) return account
       // Counts one number only once, because pages search again while the user types more digits, and when the page
       // opens again.
-      if (!mobile.startsWith(lastUnknownNumbers.get(userId) ?? ' ')) unknownNumbers.count(userId)
-      lastUnknownNumbers.set(userId, mobile)
+      if (!mobile.startsWith(lastUnknownNumbers.get(searcherId) ?? ' ')) unknownNumbers.count(searcherId)
+      lastUnknownNumbers.set(searcherId, mobile)
       return undefined
     },
   }

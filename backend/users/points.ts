@@ -62,7 +62,7 @@ export function getUserPoints(store: Store, userId: number) {
   return {
     balance: userChanges.reduce((sum, { point }) => sum + point, 0),
 
-    getSignInSummary(): SignInSummary {
+    getCheckInSummary(): SignInSummary {
       const days = new Set(
         userChanges.filter(({ isSignIn }) => isSignIn).map(({ createTime }) => getMidnight(createTime)),
       )
@@ -74,7 +74,7 @@ export function getUserPoints(store: Store, userId: number) {
       return { todaySignIn, continuousDay, totalDay: days.size }
     },
 
-    addChange(change: Pick<PointsChange, 'title' | 'description' | 'point' | 'isSignIn'>) {
+    addPointsChange(change: Pick<PointsChange, 'title' | 'description' | 'point' | 'isSignIn'>) {
       changes.add({ ...change, userId, createTime: Date.now() })
     },
   }
@@ -84,15 +84,20 @@ export function getUserPoints(store: Store, userId: number) {
 export const points: RouteModule = ({ api, store }) => {
   const table = store.open(POINTS_CHANGES)
 
-  api.get(SIGN_IN.GET_SUMMARY, ({ user }) => ok(getUserPoints(store, user.id).getSignInSummary()))
+  api.get(SIGN_IN.GET_SUMMARY, ({ user }) => ok(getUserPoints(store, user.id).getCheckInSummary()))
 
   api.post(SIGN_IN.CREATE, ({ user }) => {
     const userPoints = getUserPoints(store, user.id)
-    const { todaySignIn, continuousDay } = userPoints.getSignInSummary()
+    const { todaySignIn, continuousDay } = userPoints.getCheckInSummary()
     if (todaySignIn) refuse(NOT_POSSIBLE, '今天已经签到过了')
     const isWeekFull = (continuousDay + 1) % 7 === 0
     const point = DAILY_REWARD + (isWeekFull ? WEEKLY_REWARD : 0)
-    userPoints.addChange({ title: '每日签到', description: isWeekFull ? '连续签到满一周' : '', point, isSignIn: true })
+    userPoints.addPointsChange({
+      title: '每日签到',
+      description: isWeekFull ? '连续签到满一周' : '',
+      point,
+      isSignIn: true,
+    })
     return ok({ point })
   })
 

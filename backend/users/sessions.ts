@@ -16,7 +16,7 @@ interface Session {
   refreshToken: string
   /** The first access token of this sign-in. It stays the same after renewals, so it identifies the sign-in. */
   signIn: string
-  /** The refresh token with which these tokens were requested. */
+  /** The previous refresh token, if the app has exchanged it for the tokens in this record. */
   renews?: string
   /** When the access token was first used, in milliseconds since the epoch. 0 before that. */
   usedAt: number
@@ -88,7 +88,7 @@ export function createSessions(store: Store) {
      * The reply can be lost, even for hours if the phone is off. So the old refresh token returns the same new tokens
      * until they have been used, and for one more minute, because another browser window may still read the old one.
      */
-    refresh(refreshToken: string): LoginData {
+    renewTokens(refreshToken: string): LoginData {
       const now = Date.now()
       const [renewed] = sessions.where('renews', refreshToken)
       if (renewed && renewed.refreshableUntil > now && (!renewed.usedAt || renewed.usedAt > now - MINUTE))
@@ -100,7 +100,7 @@ export function createSessions(store: Store) {
     },
 
     /** Signs out one phone. */
-    end(accessToken: string) {
+    endSession(accessToken: string) {
       sessions.remove(accessToken)
     },
 
@@ -131,12 +131,12 @@ export function createSessions(store: Store) {
     },
 
     /**
-     * Makes all access tokens of a user expire. With `shouldRevoke` the refresh tokens become invalid too. Only for
-     * tests.
+     * Makes all access tokens of a user expire. With `shouldRevokeRefreshTokens` the refresh tokens become invalid
+     * too. Only for tests.
      */
-    expireAll(userId: Id, shouldRevoke: boolean) {
+    expireTokens(userId: Id, shouldRevokeRefreshTokens: boolean) {
       for (const session of sessions.where('userId', userId)) {
-        if (shouldRevoke) sessions.remove(session.id)
+        if (shouldRevokeRefreshTokens) sessions.remove(session.id)
         else sessions.update(session.id, { expiresAt: 0 })
       }
     },

@@ -30,7 +30,7 @@ function getOpenId(code: string) {
  * Returns two ids by which a phone is recognised at its next sign-in: a key in a cookie, which is set here, and the IP
  * address.
  */
-function identifyPhone(request: FastifyRequest, reply: FastifyReply): string[] {
+function getOrCreatePhoneIds(request: FastifyRequest, reply: FastifyReply): string[] {
   const key = /\bphone=([\w-]{36})/.exec(request.headers.cookie ?? '')?.[1] ?? randomUUID()
   void reply.header('Set-Cookie', `phone=${key}; Path=/api; Max-Age=31536000; HttpOnly; SameSite=Strict`)
   return [key, getClientAddress(request)]
@@ -59,7 +59,7 @@ export const signIn: RouteModule = ({ api, store, bus }) => {
   api.post(AUTH.PHONE_LOGIN, publicRoute, (request, reply) => {
     const { input } = request
     const mobile = input.text('mobile')
-    smsCodes.useCode(identifyPhone(request, reply), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
+    smsCodes.useCode(getOrCreatePhoneIds(request, reply), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
     const account = accounts.where('mobile', mobile)[0] ?? addAccount(accounts, mobile)
     return ok(sessions.start(account.id))
   })
@@ -80,11 +80,11 @@ export const signIn: RouteModule = ({ api, store, bus }) => {
     return ok(true)
   })
 
-  api.post(AUTH.REFRESH_TOKEN, publicRoute, ({ input }) => ok(sessions.refresh(input.text('refreshToken'))))
+  api.post(AUTH.REFRESH_TOKEN, publicRoute, ({ input }) => ok(sessions.renewTokens(input.text('refreshToken'))))
 
   api.put(AUTH.UPDATE_MOBILE, (request, reply) => {
     const { input, user } = request
-    const phoneIds = identifyPhone(request, reply)
+    const phoneIds = getOrCreatePhoneIds(request, reply)
     const mobile = input.text('mobile')
     if (mobile === user.mobile) refuse(NOT_POSSIBLE, '新手机号不能与原手机号相同')
     // Checks both codes before one is used up, and before the reply reveals whether the new number is registered.
@@ -104,7 +104,7 @@ export const signIn: RouteModule = ({ api, store, bus }) => {
   })
 
   api.post(AUTH.LOGOUT, publicRoute, (request) => {
-    sessions.end(readAccessToken(request))
+    sessions.endSession(readAccessToken(request))
     return ok(true)
   })
 
