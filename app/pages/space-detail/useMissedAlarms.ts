@@ -81,10 +81,11 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
   }
 
   onHide(() => void (mayHaveMissedAlarms = true))
-  watch(link.connectionCount, () => {
+  function showAlarmsMissedBeforeConnection() {
     mayHaveMissedAlarms = true
     void showMissedAlarms()
-  })
+  }
+  watch(link.connectionCount, showAlarmsMissedBeforeConnection)
   watch(areDevicesReady, () => void (link.connectionCount.value && showMissedAlarms()))
   // Tries again after an error. In a network that blocks websockets, only this timer loads the missed alarms, because
   // there is no connection that could start it.

@@ -14,12 +14,13 @@ const REFRESH_INTERVAL_MS = 5000
 /** Creates a cache for the record of a space. It shares its data with the home tab, so that both show the same. */
 function createSpaceCache(getSpaceId: () => string): ResponseCache {
   const ownCache = createResponseCacheByKey('space', getSpaceId)
+  function saveSpaceAndHomeCard(space: unknown): void {
+    ownCache.set(space)
+    changeHomeCard(getSpaceId(), space as SpaceRecord | null)
+  }
   return {
     get: <Value>() => (findHomeCard(getSpaceId()) as Value | undefined) ?? ownCache.get<Value>(),
-    set(space) {
-      ownCache.set(space)
-      changeHomeCard(getSpaceId(), space as SpaceRecord | null)
-    },
+    set: saveSpaceAndHomeCard,
   }
 }
 
@@ -58,9 +59,10 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
 
   const records = [pet, spaceRecord, contents]
   for (const record of records) useAutoRefresh(() => record)
-  useIntervalWhileShown(REFRESH_INTERVAL_MS, () => {
+  function refreshRecords(): void {
     for (const { isGone, isLoading, refresh } of records) if (!isGone.value && !isLoading.value) void refresh()
-  })
+  }
+  useIntervalWhileShown(REFRESH_INTERVAL_MS, refreshRecords)
 
   return reactive({
     petId,

@@ -23,9 +23,8 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   const isNetworkConnected = ref(true)
   const showSecondaryModules = ref(false)
 
-  watch([() => space.devices, () => space.areDevicesFromCache], ([devices, areFromCache]) => {
-    void link.setDevices(devices, areFromCache)
-  })
+  const passDevicesToLink = () => void link.setDevices(space.devices, space.areDevicesFromCache)
+  watch([() => space.devices, () => space.areDevicesFromCache], passDevicesToLink)
 
   function handleNetworkStatus({ connected }: { connected: boolean }): void {
     const isReconnected = connected && !isNetworkConnected.value
@@ -47,16 +46,18 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   const stopListening = on('reloadPetDetail', handleReloadRequest)
 
   const moduleLoadTimer = setTimeout(() => (showSecondaryModules.value = true), MODULE_LOAD_DELAY_MS)
-  onShow(() => {
+  function resumeUpdates(): void {
     isNetworkConnected.value = true
     withoutOfflineToasts(link.resume)
-  })
-  onHide(link.suspend)
-  onScopeDispose(() => {
+  }
+  function stopUpdates(): void {
     clearTimeout(moduleLoadTimer)
     stopListening()
     link.close()
-  })
+  }
+  onShow(resumeUpdates)
+  onHide(link.suspend)
+  onScopeDispose(stopUpdates)
 
   return { isNetworkConnected, showSecondaryModules, handleNetworkStatus }
 }

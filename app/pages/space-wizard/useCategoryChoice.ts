@@ -48,14 +48,16 @@ export function useCategoryChoice() {
 
   /** Id of the category that is selected as soon as the list is loaded, unless the user has already selected one. */
   const preselectedId = ref<number>()
-  watch([categories.data, preselectedId], ([page, id]) => {
-    category.value ??= page?.list?.find((record) => record.id === id) ?? null
-  })
+  function preselectLoadedCategory(): void {
+    category.value ??= categories.data.value?.list?.find(({ id }) => id === preselectedId.value) ?? null
+  }
+  watch([categories.data, preselectedId], preselectLoadedCategory)
 
-  onLoad(async () => {
+  async function loadKinds(): Promise<void> {
     const items = await $getDict('znjh_pet_catatory')
     if (items.length) kinds.value = items.map(({ value, label }) => ({ key: Number(value) as SpaceKind, label }))
-  })
+  }
+  onLoad(loadKinds)
 
   return { kinds, kind, categories, category, preselectCategory: (id: number) => void (preselectedId.value = id) }
 }

@@ -82,10 +82,10 @@ export function usePageNotices(getPageIds: () => PageIds) {
     setMessageQueue([{ ...notice, id, timestamp, dismissed: false, read: false }, ...messageQueue.value])
   }
 
+  const playNoticeSound = () =>
+    playSound('/static/music/tishiyin.mp3').catch((error) => log('warn', 'space-detail/notices', '提示音', error))
   // The watcher runs only once for notices that arrive together, so they make only one sound.
-  watch(messageIdCounter, () =>
-    playSound('/static/music/tishiyin.mp3').catch((error) => log('warn', 'space-detail/notices', '提示音', error)),
-  )
+  watch(messageIdCounter, playNoticeSound)
 
   // Only the popup on top can be read, so the time of the others starts when they get there.
   watch(

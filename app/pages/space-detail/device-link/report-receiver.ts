@@ -36,7 +36,7 @@ export function createReportReceiver(
     try {
       frame = JSON.parse(text) as DeviceFrame
     } catch {
-      return log('warn', 'space-detail/device-news', '无法解析的设备消息')
+      return log('warn', 'space-detail/report-receiver', '无法解析的设备消息')
     }
     const topic = typeof frame?.topic === 'string' ? frame.topic : ''
     const deviceId = findDeviceId(topic)

@@ -22,12 +22,11 @@ import { toBackendTime } from '../../../data/general/backend-time-zone'
 import { formatHourMinute } from '../../../data/general/time-labels'
 import { showLoading, showToast } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
+import { deepCopy } from '../deep-copy'
 import { getTaskError } from './task-errors'
 import { useTaskPickers } from './useTaskPickers'
 
 export const MAX_NAME_LENGTH = 30
-
-const deepCopy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 
 /**
  * Creates the task with which the editor starts: a copy of the saved task with the current names of its devices, or an
