@@ -22,19 +22,18 @@ function findDraftKey(formKey: string): string {
 }
 
 /** Stores the values after each change until the draft is discarded, even if the user has left the page. */
-function saveOnChange<Values extends object>(
+function saveDraftAfterEachChange<Values extends object>(
   key: string,
   values: Values,
   hasContent: (values: Values) => boolean,
 ): void {
+  function saveDraftUnlessDiscarded() {
+    if (openDrafts.get(key) !== values) return
+    if (hasContent(values)) storage.trySet(key, values)
+    else storage.remove(key)
+  }
   openDrafts.set(key, values)
-  effectScope(true).run(() =>
-    watch(values, () => {
-      if (openDrafts.get(key) !== values) return
-      if (hasContent(values)) storage.trySet(key, values)
-      else storage.remove(key)
-    }),
-  )
+  effectScope(true).run(() => watch(values, saveDraftUnlessDiscarded))
 }
 
 /**
@@ -48,23 +47,24 @@ export function openDraft<Values extends object>(
 ) {
   const key = findDraftKey(buildDraftKey(formName))
   const storedValues = storage.get<Values>(key)
-  // Reuses the same object, because a photo that was chosen earlier may still be added to it.
+  // Reuses the values of an open draft, because a photo that was chosen earlier may still be added to them.
   const openValues = openDrafts.get(key) as Values | undefined
   const values = openValues ?? (reactive({ ...initialValues, ...storedValues }) as Values)
   if (!storedValues || !hasContent(values)) Object.assign(values, initialValues)
-  if (!openValues) saveOnChange(key, values, hasContent)
+  if (!openValues) saveDraftAfterEachChange(key, values, hasContent)
 
   return {
     values,
     /**
-     * Call this before sending the form. Until the returned function is called, opening the form starts a new draft.
+     * Makes sure that the user gets a new draft if they open the form again while it is being sent. Call the returned
+     * function when sending has ended.
      */
-    beginSending() {
+    markAsBeingSent() {
       sendingKeys.add(key)
       return () => void sendingKeys.delete(key)
     },
     /** Removes the draft and its files, because it was sent or is no longer needed. */
-    discard() {
+    discardDraft() {
       if (openDrafts.get(key) === values) {
         openDrafts.delete(key)
         storage.remove(key)

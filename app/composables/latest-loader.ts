@@ -26,49 +26,48 @@ export function requireData<Data>(reply: ApiResponse<Data>): Data {
 interface LatestLoaderOptions {
   /** Returns the values that decide what is loaded, such as an id or a selected tab. */
   reloadWhenChanged?: () => unknown
-  /** Called when the result of `dependsOn` has changed since the last request. Should load again. */
+  /** Called when the result of `reloadWhenChanged` has changed since the last request. Should load the data again. */
   reload: () => void
   /** Called at sign-out. Should remove the user's data from the screen. */
   clear: () => void
-  /** Error message for errors that have none. */
+  /** Shown if an error has no message of its own. */
   failed?: string
 }
 
 /**
  * Creates a loader for data that is requested repeatedly. Only the reply to the latest request counts. A reply is also
- * ignored if the user has signed out, the component was unmounted, or `dependsOn` has changed.
+ * ignored if the user has signed out, the component was unmounted, or the result of `reloadWhenChanged` has changed.
  */
 export function createLoaderForLatestReply({
-  reloadWhenChanged: dependsOn,
+  reloadWhenChanged: getWatchedValues,
   reload,
   clear,
   failed = '加载失败',
 }: LatestLoaderOptions) {
   let latestRequest = 0
-  const getDependencies = () => JSON.stringify([dependsOn?.()])
-  let requestedDependencies: string | undefined
+  const serializeWatchedValues = () => JSON.stringify([getWatchedValues?.()])
+  let valuesAtRequest: string | undefined
   /** Ignores the replies to all requests that are still running. */
-  const cancel = () => void latestRequest++
+  const ignoreRunningRequests = () => void latestRequest++
 
+  function clearDataAtSignOut() {
+    ignoreRunningRequests()
+    clear()
+  }
   if (getCurrentScope()) {
-    onScopeDispose(cancel)
-    onScopeDispose(
-      onSessionEnd(() => {
-        cancel()
-        clear()
-      }),
-    )
+    onScopeDispose(ignoreRunningRequests)
+    onScopeDispose(onSessionEnd(clearDataAtSignOut))
   }
 
-  watch(
-    getDependencies,
-    (dependencies) => void (requestedDependencies !== undefined && requestedDependencies !== dependencies && reload()),
-  )
+  function reloadIfValuesChanged(newValues: string) {
+    if (valuesAtRequest !== undefined && valuesAtRequest !== newValues) reload()
+  }
+  watch(serializeWatchedValues, reloadIfValuesChanged)
 
   /** Loads data and returns the result. Returns null if the result must be ignored. Never rejects. */
   async function load<Data>(sendRequest: () => Promise<Data>): Promise<LoadResult<Data> | null> {
     const thisRequest = ++latestRequest
-    requestedDependencies = getDependencies()
+    valuesAtRequest = serializeWatchedValues()
     const session = getCurrentSessionId()
     const result = await sendRequest().then(
       (data): LoadResult<Data> => ({ data, errorMessage: '', isGone: false, isRefused: false }),
@@ -79,9 +78,9 @@ export function createLoaderForLatestReply({
       }),
     )
     const isCurrent =
-      thisRequest === latestRequest && session === getCurrentSessionId() && requestedDependencies === getDependencies()
+      thisRequest === latestRequest && session === getCurrentSessionId() && valuesAtRequest === serializeWatchedValues()
     return isCurrent ? result : null
   }
 
-  return { load, cancel }
+  return { load, ignoreRunningRequests }
 }

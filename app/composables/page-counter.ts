@@ -18,24 +18,24 @@ export function createPageCounter(pageSize: number) {
 
   return {
     getNextPageNumber: () => completePages + 1,
-    /** Call this when the list was loaded from its beginning, and now has `loadedRows` rows. */
-    resetToLoadedRows(loadedRows: number) {
+    /** Starts to count again, because the list was loaded from its beginning and now has `loadedRows` rows. */
+    restartPageCount(loadedRows: number) {
       completePages = Math.ceil(loadedRows / pageSize)
       pagesBeforeRemoval = deletedByOthers = 0
     },
     addLoadedPage: () => void completePages++,
     recountPagesAfterRemoval,
-    /** Call this when the total number of rows shows that other users have deleted some. */
+    /** Like `recountPagesAfterRemoval`, for rows that other users have deleted. */
     recountPagesAfterRemovalByOtherUsers(deletedRows: number, loadedRows: number) {
       deletedByOthers += deletedRows
       recountPagesAfterRemoval(loadedRows)
     },
     /**
-     * Whether the last request has loaded a page for the second time, because rows were removed. If such a page has no
-     * new rows, the list may still continue after it.
+     * Whether the last loaded page had been loaded before, and was needed again because rows were removed. Even if it
+     * has no new rows, there may be more pages.
      */
-    wasLastPageLoadedBefore: () => completePages <= pagesBeforeRemoval,
-    /** Returns how many of the loaded rows still exist. */
-    subtractRowsDeletedByOthers: (loadedRows: number) => loadedRows - deletedByOthers,
+    wasLastPageLoadedTwice: () => completePages <= pagesBeforeRemoval,
+    /** Returns how many of the loaded rows other users have not deleted. */
+    countExistingRows: (loadedRows: number) => loadedRows - deletedByOthers,
   }
 }

@@ -20,8 +20,8 @@ interface ErrorTexts {
  * Hides the toast that `request` has shown for an error, because the caller shows the same message itself. `previous`
  * is the toast from before the request, which stays.
  */
-function hideNewToast(previous: typeof overlays.toast): void {
-  if (overlays.toast !== previous) hideToast()
+function hideToastOfRequest(toastBeforeRequest: typeof overlays.toast): void {
+  if (overlays.toast !== toastBeforeRequest) hideToast()
 }
 
 /** Sends a request that changes data. Resolves to null if it succeeds, otherwise to an error message for the user. */
@@ -29,16 +29,16 @@ export async function sendAndGetError(
   sendRequest: () => Promise<ApiResponse | void>,
   { failed, refused = failed }: ErrorTexts,
 ): Promise<string | null> {
-  const previousToast = overlays.toast
+  const toastBeforeRequest = overlays.toast
   try {
     const reply = await sendRequest()
     if (!reply || hasSucceeded(reply)) return null
     // For some errors, `request` returns an empty reply and shows the message in a toast.
-    const toastText = Object.keys(reply).length || overlays.toast === previousToast ? '' : overlays.toast?.title
-    hideNewToast(previousToast)
+    const toastText = Object.keys(reply).length || overlays.toast === toastBeforeRequest ? '' : overlays.toast?.title
+    hideToastOfRequest(toastBeforeRequest)
     return getErrorMessage(reply, toastText || refused)
   } catch (error) {
-    hideNewToast(previousToast)
+    hideToastOfRequest(toastBeforeRequest)
     return getErrorOrOfflineMessage(error, failed)
   }
 }

@@ -16,12 +16,13 @@ export function useAccount() {
   useAutoRetry(() => user)
   watch(() => user.data.value?.avatar, cacheImage)
 
+  /** Updates `isLoggedIn`, and loads the record of a signed-in user again. */
   function checkLoginStatus() {
     isLoggedIn.value = isSignedIn()
     if (isLoggedIn.value && !user.isLoading.value) void user.refresh()
   }
   onScopeDispose(onSessionEnd(checkLoginStatus))
-  // Changes made on other pages are added here, because the reply to a running request may not contain them.
+  // Adds the user's changes on other pages, because the reply to a running request may not contain them.
   onScopeDispose(onUserInfoChange((fields) => user.change(fields)))
 
   return { isLoggedIn, user: computed(() => user.data.value), checkLoginStatus }

@@ -20,16 +20,13 @@ export interface LoadState {
 export function useIntervalWhileShown(milliseconds: number, task: () => void): void {
   const page = usePage()
   let timer: ReturnType<typeof setInterval> | undefined
-  const stop = () => clearInterval(timer)
-  watch(
-    () => page?.isShown ?? true,
-    (isShown) => {
-      stop()
-      if (isShown) timer = setInterval(withoutErrorToasts, milliseconds, task)
-    },
-    { immediate: true, flush: 'sync' },
-  )
-  onScopeDispose(stop)
+  const stopTimer = () => clearInterval(timer)
+  function startOrStopTimer(isPageShown: boolean) {
+    stopTimer()
+    if (isPageShown) timer = setInterval(withoutErrorToasts, milliseconds, task)
+  }
+  watch(() => page?.isShown ?? true, startOrStopTimer, { immediate: true, flush: 'sync' })
+  onScopeDispose(stopTimer)
 }
 
 /**
@@ -58,13 +55,11 @@ export function useAutoRetry(getState: () => Omit<LoadState, 'isKnown'>): void {
 
   let firstRetry: ReturnType<typeof setTimeout> | undefined
   const cancelFirstRetry = () => clearTimeout(firstRetry)
-  watch(
-    () => getState().errorMessage.value,
-    (errorMessage) => {
-      cancelFirstRetry()
-      if (errorMessage) firstRetry = setTimeout(withoutErrorToasts, FIRST_RETRY_DELAY, retryAfterError)
-    },
-  )
+  function scheduleFirstRetry(errorMessage: string) {
+    cancelFirstRetry()
+    if (errorMessage) firstRetry = setTimeout(withoutErrorToasts, FIRST_RETRY_DELAY, retryAfterError)
+  }
+  watch(() => getState().errorMessage.value, scheduleFirstRetry)
   onScopeDispose(cancelFirstRetry)
 }
 
@@ -74,13 +69,13 @@ export function useAutoRetry(getState: () => Omit<LoadState, 'isKnown'>): void {
  */
 export function useAutoRefresh(getState: () => LoadState): void {
   const page = usePage()
-  function refreshData({ errorMessage, refresh }: LoadState) {
+  const isPageShown = () => page?.isShown ?? true
+  function refreshIfPageIsShown() {
+    if (!isPageShown()) return
+    const { errorMessage, refresh } = getState()
     void (errorMessage.value ? withoutErrorToasts(refresh) : withoutOfflineToasts(refresh))
   }
-  watch([getState, () => page?.isShown ?? true], ([state, isShown]) => isShown && refreshData(state), {
-    immediate: true,
-    flush: 'sync',
-  })
-  onScopeDispose(onLeftPageFinished(() => (page?.isShown ?? true) && refreshData(getState())))
+  watch([getState, isPageShown], refreshIfPageIsShown, { immediate: true, flush: 'sync' })
+  onScopeDispose(onLeftPageFinished(refreshIfPageIsShown))
   useAutoRetry(getState)
 }

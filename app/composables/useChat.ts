@@ -2,7 +2,7 @@ import { onScopeDispose, readonly, ref, shallowRef, watch } from 'vue'
 import { removeChatFromPhone } from '../data/chat/chat-list'
 import { getConversation } from '../data/chat/conversation'
 import { chatCache, toChatMember, type ChatListItem } from '../services/chat-cache'
-import { chatWebSocketManager } from '../services/chat-connection'
+import { chatWebSocketManager, type ChatSocketFrame, type OutgoingMessage } from '../services/chat-connection'
 import { showToast } from '../shell/overlays'
 import { usePage } from '../shell/page'
 import { closePage } from '../shell/page-stack'
@@ -29,7 +29,7 @@ export function useChat(chatId: string, chatType?: string) {
 
   const conversation = useRecord(() => getConversation(chatId))
   watch(conversation.isGone, (isGone) => isGone && leaveDeletedChat())
-  watch(conversation.data, (record) => {
+  function showAndCacheConversation(record: typeof conversation.data.value) {
     if (!record) return
     const { name, avatar, mute, pinned, conversationType, participants } = record
     const fields: Partial<ChatListItem> = {
@@ -42,7 +42,8 @@ export function useChat(chatId: string, chatType?: string) {
     }
     updateChat(fields)
     chatCache.updateChatItem(chatId, fields)
-  })
+  }
+  watch(conversation.data, showAndCacheConversation)
 
   watch(
     () => page?.isShown ?? true,
@@ -51,13 +52,12 @@ export function useChat(chatId: string, chatType?: string) {
   )
   useAutoRefresh(() => conversation)
   onScopeDispose(chatWebSocketManager.onChatInfoUpdate((update) => update.chatId === chatId && showCachedChat()))
-  // The backend may refuse a message because the chat was deleted, so load the chat again.
-  onScopeDispose(
-    chatWebSocketManager.onMessage((message) => {
-      if (message.type !== 'chat_message' || message.data.chatId !== chatId) return
-      if (message.data.status === 'FAILED') void conversation.refresh()
-    }),
-  )
+  /** Loads the chat again if the backend has refused a message, because the reason may be that the chat was deleted. */
+  function refreshAfterRefusedMessage(message: ChatSocketFrame | OutgoingMessage) {
+    if (message.type !== 'chat_message' || message.data.chatId !== chatId) return
+    if (message.data.status === 'FAILED') void conversation.refresh()
+  }
+  onScopeDispose(chatWebSocketManager.onMessage(refreshAfterRefusedMessage))
 
   return { chat, change: updateChat }
 }

@@ -7,10 +7,11 @@ import { onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 export function useDebounced<Value>(value: Readonly<Ref<Value>>, milliseconds = 500): Readonly<Ref<Value>> {
   const debounced = shallowRef(value.value)
   let timer: ReturnType<typeof setTimeout> | undefined
-  watch(value, (newValue) => {
+  function copyValueLater(newValue: Value) {
     clearTimeout(timer)
     timer = setTimeout(() => (debounced.value = newValue), milliseconds)
-  })
+  }
+  watch(value, copyValueLater)
   onScopeDispose(() => clearTimeout(timer))
   return debounced
 }

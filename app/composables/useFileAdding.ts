@@ -11,10 +11,10 @@ export function useFileAdding() {
   const pendingCount = ref(0)
   let lastAddition = Promise.resolve()
 
-  /** Adds files in their order. They are saved at the same time. */
-  async function addSavedFiles(savedFiles: Promise<string>[], addToList: (path: string) => void) {
-    for (const savedFile of savedFiles) {
-      const path = await savedFile
+  /** Adds the files to the list in the order in which the user has chosen them, even if a later one is saved first. */
+  async function addFilesInOrder(savedPaths: Promise<string>[], addToList: (path: string) => void) {
+    for (const savedPath of savedPaths) {
+      const path = await savedPath
       addToList(path)
       pendingCount.value--
     }
@@ -24,8 +24,8 @@ export function useFileAdding() {
     pendingCount,
     addFiles(paths: string[], addToList: (path: string) => void): Promise<void> {
       pendingCount.value += paths.length
-      const savedFiles = paths.map(saveChosenFile)
-      return (lastAddition = lastAddition.then(() => addSavedFiles(savedFiles, addToList)))
+      const savedPaths = paths.map(saveChosenFile)
+      return (lastAddition = lastAddition.then(() => addFilesInOrder(savedPaths, addToList)))
     },
     /** Resolves when all chosen files are in the list. Wait for this before sending the list. */
     waitForFiles: () => lastAddition,

@@ -30,7 +30,7 @@ export function useForm<Values extends object>({
   send,
   onSent,
   draftName,
-  hasContent: hasContent = () => true,
+  hasContent = () => true,
 }: FormOptions<Values>) {
   const draft = draftName ? openDraft(draftName, initialValues, hasContent) : null
   const values = draft?.values ?? (reactive(initialValues) as Values)
@@ -44,10 +44,10 @@ export function useForm<Values extends object>({
   })
 
   /** Removes the stored draft. */
-  const discardDraft = (): void => draft?.discard()
+  const discardDraft = (): void => draft?.discardDraft()
 
   const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {
-    const endSending = draft?.beginSending()
+    const endSending = draft?.markAsBeingSent()
     const isSent = await send(values).finally(endSending)
     if (!isSent) return
     discardDraft()

@@ -11,25 +11,22 @@ export function useGradualRendering<Row extends { id: string | number }>(
 ) {
   const count = ref(initialCount)
   let frame = 0
-  function addRow() {
+  function renderNextRow() {
     frame = 0
     count.value++
     scheduleNextRow()
   }
   function scheduleNextRow() {
-    if (!frame && count.value < getRows().length) frame = requestAnimationFrame(addRow)
+    if (!frame && count.value < getRows().length) frame = requestAnimationFrame(renderNextRow)
   }
-  watch(
-    getRows,
-    (rows, previousRows) => {
-      // Keeps all rendered rows, even if rows above them were added or removed.
-      const lastRendered = previousRows?.[Math.min(count.value, previousRows.length) - 1]
-      const index = rows.findIndex(({ id }) => id === lastRendered?.id)
-      count.value = Math.max(initialCount, index < 0 ? Math.min(count.value, rows.length) : index + 1)
-      scheduleNextRow()
-    },
-    { immediate: true },
-  )
+  /** Keeps all rendered rows, even if rows above them were added or removed, and continues with the next ones. */
+  function updateRenderedRows(rows: Row[], previousRows?: Row[]) {
+    const lastRendered = previousRows?.[Math.min(count.value, previousRows.length) - 1]
+    const index = rows.findIndex(({ id }) => id === lastRendered?.id)
+    count.value = Math.max(initialCount, index < 0 ? Math.min(count.value, rows.length) : index + 1)
+    scheduleNextRow()
+  }
+  watch(getRows, updateRenderedRows, { immediate: true })
   onScopeDispose(() => cancelAnimationFrame(frame))
   return computed(() => getRows().slice(0, count.value))
 }

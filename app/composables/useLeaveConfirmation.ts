@@ -23,16 +23,18 @@ export function useLeaveConfirmation(
   const page = usePage()!
   const askUser = useAskUser()
 
-  async function leave() {
+  async function leavePageIfConfirmed() {
     if (hasUnsavedChanges() && !(await askUser(question))) return
     discardDraft()
     await closePage(page)
   }
-  onBackPress(() => {
+  /** Returns true if the page must stay open until the user has answered the question. */
+  function askBeforeGoingBack(): boolean {
     const mustAsk = hasUnsavedChanges()
-    if (mustAsk) void leave()
+    if (mustAsk) void leavePageIfConfirmed()
     else discardDraft()
     return mustAsk
-  })
-  return { leave }
+  }
+  onBackPress(askBeforeGoingBack)
+  return { leave: leavePageIfConfirmed }
 }

@@ -14,7 +14,7 @@ interface LongPressOptions {
  */
 export function useLongPress<Target = void>(
   onLongPress: (event: PointerEvent, target: Target) => void,
-  { duration: duration = 350, maxMove: maxMove = 10 }: LongPressOptions = {},
+  { duration = 350, maxMove = 10 }: LongPressOptions = {},
 ) {
   let currentPress: { timer: ReturnType<typeof setTimeout>; x: number; y: number } | undefined
   let wasLongPress = false

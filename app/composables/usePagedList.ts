@@ -29,7 +29,7 @@ interface PagedListOptions<Raw, Item> {
   reloadWhenChanged?: () => unknown
   /** Stores the first page, which is shown until the backend replies. */
   cache?: ResponseCache
-  /** Error message for errors that have none. */
+  /** Shown if an error has no message of its own. */
   failed?: string
 }
 
@@ -47,10 +47,10 @@ function removeDuplicates<Item extends Identified>(rows: Item[]): Item[] {
 }
 
 /**
- * A refresh may request only the first rows of a long list. Returns the rows after them, which stay in the list.
- * `requestedCount` is the number of rows that were requested.
+ * Returns the rows that a refresh has not loaded again, because it requests only the first `requestedCount` rows of a
+ * long list. They stay at the end of the list.
  */
-function getRowsAfterRefreshedRows<Item extends Identified>(
+function getUnrefreshedRows<Item extends Identified>(
   loadedRows: Item[],
   refreshedRows: Item[],
   requestedCount: number,
@@ -67,18 +67,13 @@ function getRowsAfterRefreshedRows<Item extends Identified>(
  * The functions that load data resolve to true if they have loaded something. They never reject. The component
  * `<PagedList :list="spaces">` shows the list and keeps it up to date.
  *
- *     const spaces = usePagedList((page) => listSpaces({ ...page, kind: kind.value }), { dependsOn: () => kind.value })
+ *     const spaces = usePagedList((page) => listSpaces({ ...page, kind: kind.value }), {
+ *       reloadWhenChanged: () => kind.value,
+ *     })
  */
 export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   requestPage: (page: PageQuery) => Promise<ApiResponse<PageOf<Raw>>>,
-  {
-    pageSize = 10,
-    toItems,
-    loadDetails,
-    reloadWhenChanged: dependsOn,
-    cache,
-    failed,
-  }: PagedListOptions<Raw, Item> = {},
+  { pageSize = 10, toItems, loadDetails, reloadWhenChanged, cache, failed }: PagedListOptions<Raw, Item> = {},
 ) {
   /** The loaded rows. Each change creates a new array. */
   const items = shallowRef<Item[]>([])
@@ -102,8 +97,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const recentChanges = new Map<string, Partial<Item> | null>()
 
   const loader = createLoaderForLatestReply({
-    reloadWhenChanged: dependsOn,
-    reload: loadOtherList,
+    reloadWhenChanged,
+    reload: loadNewlySelectedList,
     clear: clearList,
     failed,
   })
@@ -112,32 +107,32 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
 
   function showRows(rows: Item[], newTotal: number) {
     const firstPage = rows.slice(0, pageSize)
-    // True when only a further page was added. Then the cache doesn't have to be written again.
-    const isCached =
+    // The cache contains only the first page, so it isn't written again if only later rows have changed.
+    const isFirstPageCached =
       isKnown.value && newTotal === total.value && firstPage.every((row, index) => row === items.value[index])
     items.value = rows
     total.value = newTotal
     isKnown.value = true
-    if (!isCached) cache?.set({ rows: firstPage, total: newTotal })
+    if (!isFirstPageCached) cache?.set({ rows: firstPage, total: newTotal })
   }
 
-  function resetState() {
-    loader.cancel()
+  function resetAllExceptRows() {
+    loader.ignoreRunningRequests()
     runningRequest.value = errorMessage.value = loadMoreError.value = ''
     total.value = 0
-    pageCounter.resetToLoadedRows(0)
+    pageCounter.restartPageCount(0)
     hasMore.value = isKnown.value = isGone.value = false
   }
 
   /** Removes all rows, for example at sign-out. */
   function clearList() {
-    resetState()
+    resetAllExceptRows()
     items.value = []
   }
 
   /** Loads another list, for example after the tab has changed. The old rows stay visible until there are new ones. */
-  function loadOtherList() {
-    resetState()
+  function loadNewlySelectedList() {
+    resetAllExceptRows()
     void refresh()
   }
 
@@ -149,7 +144,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     isKnown.value = true
   }
 
-  async function addDetails(rows: Item[]) {
+  async function loadAndShowDetails(rows: Item[]) {
     const details = new Map((await loadDetails!(rows)).map((fields) => [String(fields.id), fields]))
     // The user may have signed out or selected another list in the meantime.
     if (!isKnown.value) return
@@ -196,8 +191,8 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       total.value -= deletedByOthers
       pageCounter.recountPagesAfterRemovalByOtherUsers(deletedByOthers, items.value.length)
     }
-    // When rows are removed, later rows move to an earlier page. So this reply may lack some rows, and is ignored. The
-    // page that is needed next is determined and requested again.
+    // When rows are removed, later rows move to an earlier page, so this reply may lack some of them. Ignores the reply
+    // and requests the page that is needed now.
     if (kind === 'more' && (hasRemovedRows || deletedByOthers)) return load('more', getNextPage())
 
     // Keeps the details of a row until `loadDetails` has loaded them again.
@@ -206,20 +201,18 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       .filter(({ id }) => recentChanges.get(String(id)) !== null)
       .map((row) => ({ ...rowsWithDetails.get(String(row.id)), ...row, ...recentChanges.get(String(row.id)) }))
     const rowsBefore = kind === 'more' ? items.value : []
-    const rowsAfter =
-      kind === 'refresh' && isKnown.value ? getRowsAfterRefreshedRows(items.value, newRows, page.pageSize) : []
+    const rowsAfter = kind === 'refresh' && isKnown.value ? getUnrefreshedRows(items.value, newRows, page.pageSize) : []
     const rows = removeDuplicates([...rowsBefore, ...newRows, ...rowsAfter])
     showRows(rows, (reply.total ?? rows.length) - (reply.rows.length - newRows.length))
     if (kind === 'more') pageCounter.addLoadedPage()
-    else pageCounter.resetToLoadedRows(page.pageSize + rowsAfter.length)
+    else pageCounter.restartPageCount(page.pageSize + rowsAfter.length)
     const hasNewRows = items.value.length > rowsBefore.length
-    if (!hasNewRows && pageCounter.wasLastPageLoadedBefore()) return load('more', getNextPage())
+    if (!hasNewRows && pageCounter.wasLastPageLoadedTwice()) return load('more', getNextPage())
     // A page without new rows ends the list, even if the total is larger.
     hasMore.value =
-      hasNewRows &&
-      (reply.total ? pageCounter.subtractRowsDeletedByOthers(items.value.length) < total.value : reply.isFullPage)
+      hasNewRows && (reply.total ? pageCounter.countExistingRows(items.value.length) < total.value : reply.isFullPage)
     if (hasRemovedRows) pageCounter.recountPagesAfterRemoval(items.value.length)
-    if (loadDetails) void addDetails(newRows)
+    if (loadDetails) void loadAndShowDetails(newRows)
     return true
   }
 

@@ -25,10 +25,7 @@ interface PetDragOptions {
  * Lets the user drag the cartoon pet on the photo of a space. All pages that show the space use the same position. The
  * component `DraggablePet` shows the pet and calls the touch handlers.
  */
-export function usePetDrag({
-  initialPosition: initialPosition = DEFAULT_POSITION,
-  shouldSave: isKept = true,
-}: PetDragOptions = {}) {
+export function usePetDrag({ initialPosition = DEFAULT_POSITION, shouldSave = true }: PetDragOptions = {}) {
   const petPositions = ref<Record<Space['id'], Position>>({})
   /** Id of the space whose pet is being dragged, or null. Other gestures of the page must be ignored meanwhile. */
   const petDragging = ref<Space['id'] | null>(null)
@@ -79,7 +76,7 @@ export function usePetDrag({
     if (petDragging.value !== id) return
     movePet()
     petDragging.value = null
-    if (!isKept) return
+    if (!shouldSave) return
     const savePosition = () => {
       saveTimers.delete(id)
       storage.trySet(getStorageKey(id), petPositions.value[id] ?? DEFAULT_POSITION)

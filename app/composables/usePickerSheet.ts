@@ -15,12 +15,7 @@ interface PickerOptions<Value> {
 }
 
 /** Opens and closes the sheet of a picker. The events are emitted only when the sheet has slid away. */
-export function usePickerSheet<Value>({
-  getValue,
-  resetWheels,
-  getChosenValue: readWheels,
-  emit,
-}: PickerOptions<Value>) {
+export function usePickerSheet<Value>({ getValue, resetWheels, getChosenValue, emit }: PickerOptions<Value>) {
   const isOpen = ref(false)
   let emitResult: (() => void) | undefined
 
@@ -37,15 +32,15 @@ export function usePickerSheet<Value>({
     emitResult = emitAfterwards
   }
 
-  function show() {
+  function openSheet() {
     // If the sheet is opened again while it slides away, the parent must get the last result first.
     emitPendingResult()
     resetWheels()
     isOpen.value = true
   }
-  const close = () => closeSheetThenEmit(() => emit('cancel'))
-  function confirm() {
-    const pickedValue = readWheels()
+  const cancelChoice = () => closeSheetThenEmit(() => emit('cancel'))
+  function confirmChoice() {
+    const pickedValue = getChosenValue()
     closeSheetThenEmit(() => {
       emit('confirm', pickedValue)
       emit('input', pickedValue)
@@ -53,14 +48,14 @@ export function usePickerSheet<Value>({
   }
 
   return {
-    methods: { show, close, confirm },
+    methods: { show: openSheet, close: cancelChoice, confirm: confirmChoice },
     /** Props and event handlers for the `BottomSheet` that contains the wheels. */
     sheet: computed(() => ({
       open: isOpen.value,
       cancelText: '取消',
       confirmText: '确定',
-      onCancel: close,
-      onConfirm: confirm,
+      onCancel: cancelChoice,
+      onConfirm: confirmChoice,
       onClosed: emitPendingResult,
     })),
   }

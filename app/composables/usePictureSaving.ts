@@ -15,7 +15,7 @@ export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失�
   /** In percent, or null while no picture is being saved. */
   const progress = ref<number | null>(null)
 
-  async function save(url: string): Promise<void> {
+  async function savePictureToAlbum(url: string): Promise<void> {
     if (progress.value !== null) return
     progress.value = 0
     let path = ''
@@ -28,7 +28,7 @@ export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失�
       showToast({ title: successText, icon: 'success' })
     } catch (error) {
       const { errMsg = '' } = error as { errMsg?: string }
-      if (/auth|deny/.test(errMsg)) void explainPermission()
+      if (/auth|deny/.test(errMsg)) void offerAlbumSettings()
       else showToast({ title: getErrorText(errMsg) || '保存失败', duration: 3000 })
     } finally {
       progress.value = null
@@ -37,7 +37,7 @@ export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失�
     }
   }
 
-  async function explainPermission() {
+  async function offerAlbumSettings() {
     const wantsSettings = await askUser({
       title: '需要相册权限',
       content: '请在设置中允许访问相册',
@@ -47,5 +47,5 @@ export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失�
     if (wantsSettings) openAppSettings()
   }
 
-  return { progress, save }
+  return { progress, save: savePictureToAlbum }
 }

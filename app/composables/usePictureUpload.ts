@@ -9,7 +9,7 @@ import { getErrorOrOfflineMessage } from './send-or-show-error'
 
 /**
  * Lets the user choose a picture for a record, such as the photo of a pet. The picture is shown immediately and
- * uploaded in the background. `url` is its address at the backend, `path` its path on the phone. Store `path` in the
+ * uploaded in the background. `url` is its URL at the backend, `path` its path on the phone. Store `path` in the
  * form's draft, so that the picture is not lost when the user leaves the page. `PictureField` shows the picture.
  */
 export function usePictureUpload(url: Ref<string>, directory: string, path = ref('')) {
@@ -48,13 +48,13 @@ export function usePictureUpload(url: Ref<string>, directory: string, path = ref
     void uploadCurrentPicture()
   }
 
-  /** Finds the picture of a restored draft, and uploads it if necessary. */
-  async function restorePicture() {
+  /** Finds the picture of a form that was filled in earlier, and uploads it if necessary. */
+  async function restoreDraftPicture() {
     const getCurrentPath = await findMovedFiles([path.value])
     path.value = getCurrentPath(path.value)
     if (needsUpload()) await upload(path.value)
   }
-  if (path.value) runningUpload = restorePicture()
+  if (path.value) runningUpload = restoreDraftPicture()
 
   /**
    * Waits for the upload, and tries again if it has failed. Returns whether the record can be saved, because the

@@ -8,7 +8,7 @@ interface RecordOptions {
   reloadWhenChanged?: () => unknown
   /** Stores the record, which is shown until the backend replies. */
   cache?: ResponseCache
-  /** Error message for errors that have none. */
+  /** Shown if an error has no message of its own. */
   failed?: string
 }
 
@@ -17,13 +17,13 @@ interface RecordOptions {
  * request counts, and only while the same user is signed in. The component `<LoadedContent :source="pet">` shows the
  * record or a placeholder, and keeps it up to date.
  *
- *     const pet = useRecord(() => getPet(id.value), { dependsOn: () => id.value })
+ *     const pet = useRecord(() => getPet(id.value), { reloadWhenChanged: () => id.value })
  *
  * `requestRecord` can return null if there is nothing to load.
  */
 export function useRecord<Data>(
   requestRecord: () => Promise<ApiResponse<Data>> | null,
-  { reloadWhenChanged: dependsOn, cache, failed }: RecordOptions = {},
+  { reloadWhenChanged, cache, failed }: RecordOptions = {},
 ) {
   /** The record. Replaced by a new object only when a field has changed. */
   const data = shallowRef<Data | null>(null)
@@ -41,14 +41,14 @@ export function useRecord<Data>(
   /** Changes that the user has made since the latest request. Its reply may not contain them yet. */
   let recentChanges: ((record: Data) => Data)[] = []
   /**
-   * Settles the promise that the last call of `refresh` has returned. If `refresh` is called again before the reply
-   * arrives, the older promise gets the result of the newer call.
+   * Resolves the promise of the last call of `refresh`. If `refresh` is called again before the reply arrives, the
+   * older promise gets the result of the newer call.
    */
   let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
 
   const loader = createLoaderForLatestReply({
-    reloadWhenChanged: dependsOn,
-    reload: loadOtherRecord,
+    reloadWhenChanged,
+    reload: loadNewlySelectedRecord,
     clear: clearRecord,
     failed,
   })
@@ -72,14 +72,14 @@ export function useRecord<Data>(
   }
 
   function clearRecord() {
-    loader.cancel()
+    loader.ignoreRunningRequests()
     data.value = null
     errorMessage.value = ''
     isKnown.value = isFromCache.value = isLoading.value = isGone.value = isRefused.value = false
   }
 
-  /** Loads another record. The old one stays visible until the new one arrives. */
-  function loadOtherRecord() {
+  /** Loads the record that the page needs now. The old one stays visible until the new one arrives. */
+  function loadNewlySelectedRecord() {
     isKnown.value = false
     errorMessage.value = ''
     void refresh()
@@ -129,12 +129,12 @@ export function useRecord<Data>(
    * the old one, for example a list without one row, pass a function: the record may have changed in the meantime.
    */
   function changeRecord(changes: Partial<Data> | ((record: Data) => Partial<Data>)) {
-    const applyChange = (record: Data) => ({
+    const mergeChangesInto = (record: Data) => ({
       ...record,
       ...(typeof changes === 'function' ? changes(record) : changes),
     })
-    recentChanges.push(applyChange)
-    if (isKnown.value) showAndCacheRecord(applyChange(data.value!))
+    recentChanges.push(mergeChangesInto)
+    if (isKnown.value) showAndCacheRecord(mergeChangesInto(data.value!))
   }
 
   return {

@@ -29,6 +29,7 @@ export function useRename<Item extends NamedItem>({
   }
   const endRename = () => void (renamedId.value = null)
 
+  /** Saves the name that the user has entered for an item, unless it is empty or unchanged. */
   async function confirmEditSpaceName(item: Item) {
     const name = newName.value.trim()
     if (!name) return showToast({ title: `${label}不能为空` })

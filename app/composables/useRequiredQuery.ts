@@ -8,9 +8,10 @@ import { closePage } from '../shell/page-stack'
  */
 export function useRequiredQuery(value: string | undefined, toastText: string): void {
   const page = usePage()!
-  onLoad(() => {
+  function closePageWithoutValue() {
     if (value) return
     showToast({ title: toastText })
     void closePage(page, 1500)
-  })
+  }
+  onLoad(closePageWithoutValue)
 }

@@ -21,15 +21,13 @@ export function useResultsPageSearch(
     if (keyword === currentKeyword.value) void getResults().refresh()
     else currentKeyword.value = keyword
   }
-  watch(
-    () => getResults().isLoading.value,
-    (isLoading) => {
-      const { isKnown, errorMessage, items } = getResults()
-      if (isLoading || !shouldShowToast || !isKnown.value || errorMessage.value) return
-      shouldShowToast = false
-      if (items.value.length) showToast({ title: '搜索完成', icon: 'success', duration: 1000 })
-      else showToast({ title: noResultsText, duration: 1500 })
-    },
-  )
+  function showToastAfterSearch(isLoading: boolean) {
+    const { isKnown, errorMessage, items } = getResults()
+    if (isLoading || !shouldShowToast || !isKnown.value || errorMessage.value) return
+    shouldShowToast = false
+    if (items.value.length) showToast({ title: '搜索完成', icon: 'success', duration: 1000 })
+    else showToast({ title: noResultsText, duration: 1500 })
+  }
+  watch(() => getResults().isLoading.value, showToastAfterSearch)
   return { searchKeyword, performNewSearch }
 }

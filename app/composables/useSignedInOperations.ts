@@ -24,15 +24,19 @@ export function useSignedInOperations(
   const startTimes = new Map<string, number>()
 
   /** Returns whether the user can do something here. If not, shows the reason or opens the sign-in page. */
-  function ensureAllowed(): boolean {
+  function ensureOperationAllowed(): boolean {
     const blockReason = getReadOnlyReason()
     if (blockReason) showToast({ title: blockReason })
     return !blockReason && requireLogin(page?.fullPath)
   }
 
-  async function run(name: string, operation: () => Promise<unknown>): Promise<void> {
+  async function runOperation(name: string, operation: () => Promise<unknown>): Promise<void> {
     const now = performance.now()
-    if (runningNames.has(name) || now - (startTimes.get(name) ?? -DOUBLE_TAP_MS) < DOUBLE_TAP_MS || !ensureAllowed())
+    if (
+      runningNames.has(name) ||
+      now - (startTimes.get(name) ?? -DOUBLE_TAP_MS) < DOUBLE_TAP_MS ||
+      !ensureOperationAllowed()
+    )
       return
     startTimes.set(name, now)
     runningNames.add(name)
@@ -43,5 +47,9 @@ export function useSignedInOperations(
     }
   }
 
-  return { ensureAllowed, run, isRunning: (name: string): boolean => runningNames.has(name) }
+  return {
+    ensureAllowed: ensureOperationAllowed,
+    run: runOperation,
+    isRunning: (name: string): boolean => runningNames.has(name),
+  }
 }

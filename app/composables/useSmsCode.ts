@@ -16,7 +16,7 @@ interface SmsCodeOptions {
   scene?: number
   /** Text of the toast after the code was sent. Without it, there is no toast. */
   sent?: string
-  /** Error message for errors that have none. */
+  /** Shown if an error has no message of its own. */
   failed: string
 }
 
@@ -52,8 +52,9 @@ export function useSmsCode({ getMobile, scene, sent: successText, failed }: SmsC
       code.value = enteredText.replace(/\D/g, '').slice(0, CODE_LENGTH)
     },
     isCodeComplete: () => code.value.length === CODE_LENGTH,
+    /** Sends an SMS code to the phone number, unless the button is disabled or the number is invalid. */
     handleGetCaptcha: () =>
-      countdown.sendOnce(async () => {
+      countdown.sendCodeUnlessWaiting(async () => {
         const mobile = getMobile()
         if (mobile) await requestCode(mobile)
       }),

@@ -13,12 +13,12 @@ test('sends one request at a time, and no other for a minute', async () => {
     await new Promise((resolve) => setTimeout(resolve, 500))
     code.startCountdown()
   })
-  void code.sendOnce(send)
-  void code.sendOnce(send)
+  void code.sendCodeUnlessWaiting(send)
+  void code.sendCodeUnlessWaiting(send)
   expect(code.isSending.value).toBe(true)
   await vi.advanceTimersByTimeAsync(500)
   expect([code.isSending.value, code.counting.value, code.countdown.value]).toEqual([false, true, 60])
-  await code.sendOnce(send)
+  await code.sendCodeUnlessWaiting(send)
   await vi.advanceTimersByTimeAsync(59_000)
   expect(code.countdown.value).toBe(1)
   await vi.advanceTimersByTimeAsync(1000)
@@ -29,7 +29,7 @@ test('sends one request at a time, and no other for a minute', async () => {
 
 test('can send again after a failed request', async () => {
   const code = effectScope().run(useSmsCountdown)!
-  await expect(code.sendOnce(() => Promise.reject(new Error('no network')))).rejects.toThrow('no network')
+  await expect(code.sendCodeUnlessWaiting(() => Promise.reject(new Error('no network')))).rejects.toThrow('no network')
   expect([code.isSending.value, code.counting.value]).toEqual([false, false])
 })
 

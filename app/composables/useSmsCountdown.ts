@@ -8,13 +8,14 @@ const SECONDS = 60
  * disabled for a minute.
  *
  *     const code = useSmsCountdown()
- *     const getCode = () => code.sendOnce(async () => { await sendSmsCode(phone.value); code.startCountdown() })
+ *     const getCode = () =>
+ *       code.sendCodeUnlessWaiting(async () => { await sendSmsCode(phone.value); code.startCountdown() })
  */
 export function useSmsCountdown() {
   const counting = ref(false)
   /** Seconds until another code can be sent, or 60 if the countdown is not running. */
   const countdown = ref(SECONDS)
-  const { run, isRunning: isSending } = oneAtATime((send: () => Promise<unknown>) => send())
+  const { run, isRunning: isSending } = oneAtATime((sendCode: () => Promise<unknown>) => sendCode())
   let timer: ReturnType<typeof setInterval> | undefined
 
   function stopCountdown(): void {
@@ -34,9 +35,9 @@ export function useSmsCountdown() {
     }, 1000)
   }
 
-  /** Runs `send`, unless another request or the countdown is running. */
-  async function sendOnce(send: () => Promise<unknown>): Promise<void> {
-    if (!counting.value) await run(send)
+  /** Runs `sendCode`, unless another request or the countdown is running. */
+  async function sendCodeUnlessWaiting(sendCode: () => Promise<unknown>): Promise<void> {
+    if (!counting.value) await run(sendCode)
   }
 
   onScopeDispose(stopCountdown)
@@ -47,6 +48,6 @@ export function useSmsCountdown() {
     isSending,
     startCountdown,
     stopCountdown,
-    sendOnce,
+    sendCodeUnlessWaiting,
   }
 }

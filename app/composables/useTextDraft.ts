@@ -10,12 +10,11 @@ export function useTextDraft(getName: () => string) {
   const getStorageKey = () => buildDraftKey(getName())
   const texts = reactive<Record<string, string>>({})
 
-  return computed({
-    get: () => texts[getStorageKey()] ?? storage.get<string>(getStorageKey()) ?? '',
-    set(text) {
-      texts[getStorageKey()] = text
-      if (text) storage.trySet(getStorageKey(), text)
-      else storage.remove(getStorageKey())
-    },
-  })
+  const readText = () => texts[getStorageKey()] ?? storage.get<string>(getStorageKey()) ?? ''
+  function saveText(text: string) {
+    texts[getStorageKey()] = text
+    if (text) storage.trySet(getStorageKey(), text)
+    else storage.remove(getStorageKey())
+  }
+  return computed({ get: readText, set: saveText })
 }

@@ -19,7 +19,7 @@ export function useUserStatistics(isLoggedIn: Readonly<Ref<boolean>>) {
   return computed(() => {
     const names = Object.keys(counters.value) as (keyof Counters)[]
     const getShownValue = (name: keyof Counters) =>
-      isLoggedIn.value && !globalDataStore.isKnown(name) ? UNKNOWN : counters.value[name]
+      isLoggedIn.value && !globalDataStore.isCounterKnown(name) ? UNKNOWN : counters.value[name]
     return Object.fromEntries(names.map((name) => [name, getShownValue(name)])) as ShownCounters
   })
 }

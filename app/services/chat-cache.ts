@@ -97,7 +97,8 @@ const getMessagesKey = (chatId: Id) => getUserScopedKey(MESSAGES + chatId)
 const isSameId = (first: Id | undefined, second: Id) => String(first) === String(second)
 
 const changeListeners = createListeners<CacheChange>(LOG_SOURCE)
-const notifyChange = (action: CacheChange['action'], chatId: Id, data?: unknown): true => {
+/** Returns true, because callers return whether they have changed something. */
+const notifyChangeListeners = (action: CacheChange['action'], chatId: Id, data?: unknown): true => {
   changeListeners.notify({ action, chatId: String(chatId), data })
   return true
 }
@@ -145,10 +146,10 @@ function selectNewestMessages(messages: ChatMessage[], count: number): ChatMessa
 function writeMessages(chatId: Id, messages: ChatMessage[]): boolean {
   const key = getMessagesKey(chatId)
   const kept = selectNewestMessages(messages, MAX_MESSAGES)
-  const save = () => storage.trySet(key, kept)
+  const trySaveMessages = () => storage.trySet(key, kept)
   const isStored =
-    save() ||
-    freeSpaceInOtherChats(chatId, save) ||
+    trySaveMessages() ||
+    freeSpaceInOtherChats(chatId, trySaveMessages) ||
     storage.trySet(key, selectNewestMessages(messages, MAX_MESSAGES_WHEN_FULL))
   if (isStored) chatCache.updateMessagesIndex(chatId)
   else log('error', LOG_SOURCE, '添加消息失败:', '存储空间不足')
@@ -184,7 +185,7 @@ function removeMessageFrom(
 ): boolean {
   const rest = messages.filter((message) => message.id !== id)
   if (rest.length === messages.length) return false
-  return writeMessages(chatId, rest) && notifyChange(action, chatId, id)
+  return writeMessages(chatId, rest) && notifyChangeListeners(action, chatId, id)
 }
 
 const LIST_KEY_PREFIXES = [LIST, INDEX, SYNC_TIME].map((base) => `${base}_user_`)
@@ -196,7 +197,7 @@ const isChatStorageKey = (key: string) =>
  * Chat ids may be numbers or strings.
  */
 export const chatCache = {
-  /** Adds a listener for all changes. The returned function removes it. */
+  /** Adds a listener for all changes of the chat list and of messages. The returned function removes it. */
   onMessage: changeListeners.add,
 
   // ---- The list -----------------------------------------------------------------------------------------------------
@@ -209,13 +210,14 @@ export const chatCache = {
   saveChatListToCache(list: ChatListItem[]): void {
     const rows = list.map((row) => ({ ...row, id: String(row.id) }))
     const envelope: StoredChatList = { version: LIST_VERSION, list: rows, saveTime: Date.now() }
-    const save = () => storage.trySet(getUserScopedKey(LIST), envelope)
-    if (!save() && !freeSpaceInOtherChats('', save)) log('error', LOG_SOURCE, '保存聊天列表缓存失败:', '存储空间不足')
+    const trySaveList = () => storage.trySet(getUserScopedKey(LIST), envelope)
+    if (!trySaveList() && !freeSpaceInOtherChats('', trySaveList))
+      log('error', LOG_SOURCE, '保存聊天列表缓存失败:', '存储空间不足')
   },
 
   getLastSyncTime: (): number | null => Number(storage.get(getUserScopedKey(SYNC_TIME))) || null,
   updateLastSyncTime: (): void => void storage.trySet(getUserScopedKey(SYNC_TIME), Date.now()),
-  /** Call this when the list may be incomplete, so that it is requested again. */
+  /** Makes the app load the chat list again. Call this when the cached list may be incomplete. */
   removeSyncTime: (): void => storage.remove(getUserScopedKey(SYNC_TIME)),
 
   /**
@@ -243,7 +245,7 @@ export const chatCache = {
     const list = chatCache.getCachedChatList()
     if (!list?.some(({ id }) => isSameId(id, chatId))) return false
     chatCache.saveChatListToCache(list.map((row) => (isSameId(row.id, chatId) ? { ...row, ...fields } : row)))
-    return notifyChange('chatItemUpdate', chatId, fields)
+    return notifyChangeListeners('chatItemUpdate', chatId, fields)
   },
 
   /** Removes a chat from the list, but not its messages. */
@@ -252,7 +254,7 @@ export const chatCache = {
     const rest = list?.filter(({ id }) => !isSameId(id, chatId))
     if (!rest || rest.length === list!.length) return false
     chatCache.saveChatListToCache(rest)
-    return notifyChange('chatItemDelete', chatId)
+    return notifyChangeListeners('chatItemDelete', chatId)
   },
 
   /** Shows a message as the latest one of its chat, and sorts the list by the time of the latest messages. */
@@ -268,7 +270,7 @@ export const chatCache = {
       isSameId(row.id, chatId) ? { ...row, lastMessage: content, lastTime: time || row.lastTime, timestamp } : row,
     )
     chatCache.saveChatListToCache(changed.sort((a, b) => (b.timestamp || 0) - (a.timestamp || 0)))
-    return notifyChange('chatListUpdate', chatId, message)
+    return notifyChangeListeners('chatListUpdate', chatId, message)
   },
 
   // ---- Messages -----------------------------------------------------------------------------------------------------
@@ -287,7 +289,7 @@ export const chatCache = {
     if (isChunk) answerChunks.set(key, [...knownMessages, message])
     else if (!writeMessages(chatId, mergeMessages(knownMessages, [message]))) return false
     else if (message.requestId) chatCache.removeAnswerChunks(chatId, message.requestId)
-    return notifyChange('messageAdd', chatId, message)
+    return notifyChangeListeners('messageAdd', chatId, message)
   },
 
   addMessages: (chatId: Id, messages: ChatMessage[]): number =>
@@ -375,15 +377,16 @@ export const chatCache = {
       readStoredMessages(chatId).filter((message) => !getInvalidReason(message)),
     ),
 
+  /** Removes all messages of a chat from this phone. They can be loaded again. */
   clearMessages(chatId: Id): true {
     storage.remove(getMessagesKey(chatId))
     chatCache.removeAnswerChunks(chatId)
     chatCache.removeMessagesIndex(chatId)
-    return notifyChange('messagesClear', chatId)
+    return notifyChangeListeners('messagesClear', chatId)
   },
 
   /**
-   * Removes all messages of a chat, and remembers the last one, so that older messages from the backend stay hidden.
+   * Like `clearMessages()`, but stores the id of the last message, so that it and all older ones are never shown again.
    */
   clearMessagesPermanently(chatId: Id): true {
     const last = readStoredMessages(chatId).findLast(({ serverId }) => serverId)?.serverId
@@ -399,13 +402,14 @@ export const chatCache = {
   getLastClearedMessageId: (chatId: Id): string | undefined =>
     storage.get<Record<string, string>>(getUserScopedKey(LAST_CLEARED))?.[chatId],
 
-  /** Moves a chat to the end of the index, which is sorted by last use. */
+  /** Moves a chat to the end of the index, which lists all chats with stored messages by the time of their last use. */
   updateMessagesIndex(chatId: Id): void {
     const ids = chatCache.getAllChatIds()
     if (ids.at(-1) === String(chatId)) return
     storage.trySet(getUserScopedKey(INDEX), [...ids.filter((id) => !isSameId(id, chatId)), String(chatId)])
   },
 
+  /** Removes a chat from the index, which lists all chats with stored messages. */
   removeMessagesIndex: (chatId: Id): void =>
     void storage.trySet(
       getUserScopedKey(INDEX),

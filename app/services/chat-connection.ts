@@ -85,35 +85,41 @@ let currentPoints = loadPointsFromCache()
 
 // ---- The connection ---------------------------------------------------------------------------------------------------
 
+/** Sends the messages that have waited for a connection, and tells the listeners that there is one. */
+function startUsingConnection(): void {
+  wsConnected = true
+  connectionId++
+  sendPendingMessages()
+  connectionListeners.notify(true)
+}
+
 function connect(): void {
   clearTimeout(wsReconnectTimer)
   const token = getAccessToken()
   const base = getWebSocketBaseUrl().replace(/\/$/, '')
   if (ws || !token || !base) return
   connectionUserId = getChatUserId()
+  let socket: Socket | undefined
+  function receiveFrame(text: string) {
+    if (ws !== socket || !isConnectionUserSignedIn()) return
+    clearTimeout(replyTimer)
+    replyTimer = undefined
+    handleMessage(text)
+  }
+  async function reconnectAfterClose(code: number) {
+    if (ws !== socket) return
+    const isTokenRefused = code === TOKEN_REFUSED
+    if (wsConnected && !isTokenRefused) wsReconnectCount = 0
+    closeConnection()
+    if (isTokenRefused && token === getAccessToken()) await refreshAccessToken()
+    attemptReconnect()
+  }
   try {
-    // The address contains the token, so it must not be logged. Errors may include the address.
-    const socket = connectSocket(`${base}/pet/chat/ws/${token}`, {
-      open() {
-        wsConnected = true
-        connectionId++
-        sendPendingMessages()
-        connectionListeners.notify(true)
-      },
-      message(text) {
-        if (ws !== socket || !isConnectionUserSignedIn()) return
-        clearTimeout(replyTimer)
-        replyTimer = undefined
-        handleMessage(text)
-      },
-      async close(code) {
-        if (ws !== socket) return
-        const isTokenRefused = code === TOKEN_REFUSED
-        if (wsConnected && !isTokenRefused) wsReconnectCount = 0
-        closeConnection()
-        if (isTokenRefused && token === getAccessToken()) await refreshAccessToken()
-        attemptReconnect()
-      },
+    // The URL contains the token, so it must not be logged. Errors may include the URL.
+    socket = connectSocket(`${base}/pet/chat/ws/${token}`, {
+      open: startUsingConnection,
+      message: receiveFrame,
+      close: reconnectAfterClose,
     })
     ws = socket
   } catch {
@@ -131,7 +137,7 @@ function closeConnection(): void {
   ws = null
   wsConnected = false
   old?.close()
-  // The rest of an unfinished answer is not sent over a new connection.
+  // Removes unfinished answers, because the backend does not send the rest of them over a new connection.
   chatCache.removeAnswerChunks()
   if (wasConnected) connectionListeners.notify(false)
 }
@@ -208,19 +214,19 @@ function handleMessage(raw: unknown): void {
     return messageListeners.notify({ type, data })
   }
   const chunk = { ...data, requestId: getAnswerId(data) }
-  if (type === 'chat_delta' && data.chatId) saveChunk(chunk)
+  if (type === 'chat_delta' && data.chatId) saveAnswerChunk(chunk)
   // An answer proves that the backend has the user's message, even if it has not confirmed it.
   if (type === 'chat_start' && data.clientMessageId) {
     chatCache.updateMessage(data.chatId, String(data.clientMessageId), {
-      status: getStatusForSentMessages(data.chatId),
+      status: getStatusForDeliveredMessages(data.chatId),
     })
   }
   messageListeners.notify({ type, data: chunk })
 }
 
 const hasCompleteHistory = (chatId: string) => wsConnected && completeHistoryConnections.get(chatId) === connectionId
-/** Returns the status for messages of a chat that the backend has. */
-const getStatusForSentMessages = (chatId: string): MessageStatus => (hasCompleteHistory(chatId) ? 'sent' : 'apart')
+/** Returns the status for messages that the backend has received: "apart" if the phone may lack earlier ones. */
+const getStatusForDeliveredMessages = (chatId: string): MessageStatus => (hasCompleteHistory(chatId) ? 'sent' : 'apart')
 
 /**
  * Stores a message. If earlier messages of the chat may be missing, only updates messages that are already stored, so
@@ -228,13 +234,13 @@ const getStatusForSentMessages = (chatId: string): MessageStatus => (hasComplete
  */
 function saveMessage(message: ChatMessage): ChatMessage {
   const { chatId, id, requestId, status } = message
-  const update = { ...message, status: status === 'sent' ? getStatusForSentMessages(chatId) : status }
+  const update = { ...message, status: status === 'sent' ? getStatusForDeliveredMessages(chatId) : status }
   if (!chatCache.updateMessage(chatId, id, update) && hasCompleteHistory(chatId)) chatCache.addMessage(chatId, message)
   if (requestId) chatCache.removeAnswerChunks(chatId, requestId)
   return message
 }
 
-function saveChunk(data: ChatSocketFrame['data']): void {
+function saveAnswerChunk(data: ChatSocketFrame['data']): void {
   if (!data.content) return
   const chunk = toChatMessage({ ...data, senderType: 'PET' }, data.chatId)
   const id = String(data.id ?? createMessageId())
@@ -324,14 +330,14 @@ export const chatWebSocketManager = {
   },
 
   /**
-   * Stores the latest messages of a chat after they were requested from the backend. `connectionAtRequest` is
+   * Stores the latest messages of a chat after they were requested from the backend. `connectionIdAtRequest` is
    * the result of `getConnectionId` at the time of the request. If it is still the same, no message was missed, and
    * new ones can be appended.
    */
-  saveHistory(chatId: Id, messages: ChatMessage[], connectionAtRequest: number): void {
+  saveHistory(chatId: Id, messages: ChatMessage[], connectionIdAtRequest: number): void {
     if (!isConnectionUserSignedIn()) return
     chatCache.replaceMessages(chatId, messages)
-    if (connectionAtRequest && connectionAtRequest === connectionId && wsConnected)
+    if (connectionIdAtRequest && connectionIdAtRequest === connectionId && wsConnected)
       completeHistoryConnections.set(String(chatId), connectionId)
   },
 
@@ -341,6 +347,7 @@ export const chatWebSocketManager = {
   cacheMessage: chatCache.addMessage,
   getChatMessagesPage: chatCache.getMessagesPage,
   getChatMessages: chatCache.getMessages,
+  /** Whether more messages are stored than the first `page` pages contain. */
   hasMoreMessages: (chatId: Id, page = 1, size = 20): boolean => page * size < chatCache.getMessageCount(chatId),
   removeMessage: chatCache.removeMessage,
   clearChatMessages: chatCache.clearMessages,
@@ -348,9 +355,10 @@ export const chatWebSocketManager = {
   removeMessagesIndex: chatCache.removeMessagesIndex,
 }
 
-onSessionBegin(reconnectNow)
-onSessionEnd(() => {
+function disconnectSignedOutUser(): void {
   currentChatId = null
   completeHistoryConnections.clear()
   closeConnection()
-})
+}
+onSessionBegin(reconnectNow)
+onSessionEnd(disconnectSignedOutUser)

@@ -19,7 +19,7 @@ export interface ChatMessage {
   messageType: string
   /** "chat_delta" for a chunk of an answer that is still being generated. */
   type?: string
-  /** The text, or the address of the picture or video. */
+  /** The text, or the URL of the picture or video. */
   content: string
   /** Milliseconds since the epoch. From the phone's clock at first, and from the backend's when it has the message. */
   timestamp: number

@@ -25,22 +25,24 @@ const createCounters = (getValue: (name: Counter) => number) =>
 
 const counters = createCounters((name) => storage.get<number>(STORAGE_KEYS[name]) || 0)
 const listeners = createListeners<Counters>('services/counters')
-/** Counters that the backend has sent since the app start or the sign-in. For all others, 0 means "unknown". */
+/**
+ * Counters whose value the backend has sent since the app start or the sign-in. A 0 in other counters means "unknown".
+ */
 const confirmedCounters = new Set<Counter>()
-/** The latest request for each address. Replies to older ones are ignored. */
+/** The latest request to each URL. Replies to older requests are ignored. */
 const latestRequests = new Map<string, symbol>()
 
-/** Requests some of the counters. They keep their values when that fails. */
-async function fetchCounters<T>(call: RequestOptions, readCounters: (data: T) => Partial<Counters>): Promise<void> {
+/** Requests some of the counters and stores them. If that fails, the counters keep their values. */
+async function fetchCounters<T>(options: RequestOptions, readCounters: (data: T) => Partial<Counters>): Promise<void> {
   const session = getCurrentSessionId()
   const thisRequest = Symbol()
-  latestRequests.set(call.url, thisRequest)
+  latestRequests.set(options.url, thisRequest)
   try {
-    const reply = await request<T>(call)
-    if (session !== getCurrentSessionId() || latestRequests.get(call.url) !== thisRequest) return
+    const reply = await request<T>(options)
+    if (session !== getCurrentSessionId() || latestRequests.get(options.url) !== thisRequest) return
     if (hasSucceeded(reply) && reply.data) globalDataStore.updateData(readCounters(reply.data))
   } catch (error) {
-    log('warn', 'services/counters', '❌ 获取数据失败:', call.url, error)
+    log('warn', 'services/counters', '❌ 获取数据失败:', options.url, error)
   }
 }
 
@@ -52,13 +54,13 @@ export const globalDataStore = {
   addListener: listeners.add,
   removeListener: listeners.remove,
   getData: (): Counters => ({ ...counters }),
-  /** False for a 0 that the backend has not confirmed. */
-  isKnown: (name: Counter): boolean => counters[name] > 0 || confirmedCounters.has(name),
+  /** Whether the value of a counter can be shown. False for a 0 that does not come from the backend. */
+  isCounterKnown: (name: Counter): boolean => counters[name] > 0 || confirmedCounters.has(name),
 
   /** Stores new values and notifies the listeners once. Does nothing if no value has changed. */
   updateData(values: Partial<Counters>): void {
     const names = counterNames.filter((name) => typeof values[name] === 'number')
-    const changed = names.filter((name) => values[name] !== counters[name] || !globalDataStore.isKnown(name))
+    const changed = names.filter((name) => values[name] !== counters[name] || !globalDataStore.isCounterKnown(name))
     for (const name of names) confirmedCounters.add(name)
     if (!changed.length) return
     for (const name of changed) counters[name] = values[name]!
@@ -66,6 +68,7 @@ export const globalDataStore = {
     listeners.notify(counters)
   },
 
+  /** Sets all counters to 0. */
   clear(): void {
     globalDataStore.updateData(createCounters(() => 0))
     confirmedCounters.clear()

@@ -38,7 +38,7 @@ export const initTabBarTheme = (): void =>
 
 const isDark = ref(storage.get('dark_mode') === true)
 applyTheme(isDark.value)
-// The first colours can be set directly. Later changes must go through `setTabBarStyle`, which can fail.
+// Sets the first colours directly, because `setTabBarStyle` fails while no tab page is visible.
 tabBar.style = getTabBarTheme(isDark.value)
 
 const listeners = createListeners<boolean>('services/dark-mode')
@@ -48,6 +48,7 @@ export const darkModeManager = {
   get isDark() {
     return isDark.value
   },
+  /** Returns true in dark mode. */
   getMode: (): boolean => isDark.value,
   setMode(dark: boolean): void {
     isDark.value = dark
@@ -57,6 +58,7 @@ export const darkModeManager = {
     listeners.notify(dark)
     emit('darkModeChanged', dark)
   },
+  /** Changes between light and dark mode. Returns true if the new mode is dark. */
   toggle(): boolean {
     darkModeManager.setMode(!isDark.value)
     return isDark.value

@@ -17,8 +17,9 @@ interface SocketDevice {
 }
 
 interface Handlers {
-  /** Called after each successful connection. From then on alarms are received. */
+  /** Called when a connection has opened. From then on alarms are received. */
   open: () => void
+  /** Called with each frame that the backend sends, as JSON text. */
   message: (text: string) => void
 }
 
@@ -63,23 +64,28 @@ export function createDeviceSocket(handlers: Handlers) {
     if (!isLatestAttempt()) return
     const base = getWebSocketBaseUrl().replace(/\/$/, '')
     if (!token?.data || !base) return attemptReconnect()
+
+    function subscribeToFollowedDevices() {
+      if (!isLatestAttempt()) return
+      wsConnected = true
+      wsReconnectCount = 0
+      for (const device of followedDevices) sendSubscription('sub', device, ['event', 'online', 'offline'])
+      handlers.open()
+    }
+    function reconnectUnlessClosedNormally(code: number) {
+      if (!isLatestAttempt()) return
+      if (code === 1000) closeSocket()
+      else attemptReconnect()
+    }
+    const reconnectAfterError = () => void (isLatestAttempt() && attemptReconnect())
+    const passFrameToHandler = (text: string) => void (isLatestAttempt() && handlers.message(text))
     try {
-      // The address contains the token, so it must not be logged. Errors may include the address.
+      // The URL contains the token, so it must not be logged. Errors may include the URL.
       ws = connectSocket(`${base}/messaging/${token.data}`, {
-        open() {
-          if (!isLatestAttempt()) return
-          wsConnected = true
-          wsReconnectCount = 0
-          for (const device of followedDevices) sendSubscription('sub', device, ['event', 'online', 'offline'])
-          handlers.open()
-        },
-        message: (text) => isLatestAttempt() && handlers.message(text),
-        error: () => isLatestAttempt() && attemptReconnect(),
-        close(code) {
-          if (!isLatestAttempt()) return
-          if (code === 1000) closeSocket()
-          else attemptReconnect()
-        },
+        open: subscribeToFollowedDevices,
+        message: passFrameToHandler,
+        error: reconnectAfterError,
+        close: reconnectUnlessClosedNormally,
       })
     } catch {
       log('error', LOG_SOURCE, 'WebSocket连接失败')
@@ -120,10 +126,9 @@ export function createDeviceSocket(handlers: Handlers) {
 
     /** Subscribes to these devices, and unsubscribes from all others. */
     setFollowedDevices(devices: readonly SocketDevice[]): void {
-      const isInList = (list: readonly SocketDevice[]) => (device: SocketDevice) =>
-        list.some(({ id }) => id === device.id)
-      const removed = followedDevices.filter((device) => !isInList(devices)(device))
-      const added = devices.filter((device) => !isInList(followedDevices)(device))
+      const hasDevice = (list: readonly SocketDevice[], deviceId: string) => list.some(({ id }) => id === deviceId)
+      const removed = followedDevices.filter(({ id }) => !hasDevice(devices, id))
+      const added = devices.filter(({ id }) => !hasDevice(followedDevices, id))
       followedDevices = devices
       for (const device of removed) sendSubscription('unsub', device, ['event', 'property', 'online', 'offline'])
       for (const device of added) sendSubscription('sub', device, ['event', 'online', 'offline'])

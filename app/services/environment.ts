@@ -27,7 +27,7 @@ let currentEnv: EnvName = isEnvName(stored) ? stored : ENV.DEVELOPMENT
 
 export const getCurrentEnv = (): EnvName => currentEnv
 
-/** Returns false and changes nothing if no environment has this name. */
+/** Selects the environment with this name. Returns false and changes nothing if there is none. */
 export function setCurrentEnv(name: string): boolean {
   if (!isEnvName(name)) return false
   currentEnv = name
@@ -46,7 +46,9 @@ export const isProdEnv = (): boolean => true
 export const getCurrentConfig = (): ServiceRecord => ENV_CONFIGS[currentEnv]
 export const buildApiUrl = (path: string): string => getCurrentConfig().BASE_URL + path
 
-/** Without a configured WebSocket address, it is derived from the address of the REST API, which has another port. */
+/**
+ * Returns the configured WebSocket URL. If there is none, builds it from the URL of the REST API, with another port.
+ */
 export function getWebSocketBaseUrl({ WS_BASE_URL, BASE_URL } = getCurrentConfig()): string {
   if (WS_BASE_URL || !BASE_URL) return WS_BASE_URL
   const base = BASE_URL.replace(/^http/, 'ws')
@@ -56,7 +58,7 @@ export function getWebSocketBaseUrl({ WS_BASE_URL, BASE_URL } = getCurrentConfig
 export const getPublicFileBaseUrl = (): string => getCurrentConfig().BASE_URL.replace('/116-48080', '/112-9000')
 
 /**
- * Addresses that stay the same until the app is restarted. The app sends a request to `BASE_URL` to find out whether
+ * URLs that stay the same until the app is restarted. The app sends a request to `BASE_URL` to find out whether
  * the server can be reached. `FILES` has the paths of static JSON files.
  */
 export const STATIC_CONFIG = {
@@ -64,15 +66,16 @@ export const STATIC_CONFIG = {
   FILES: { PRODUCT_PROPERTY_MAPPING: '/config/product-property-mapping.json' },
 }
 
-/** Prepares the address of a picture for `src`: trims it, and turns null and undefined into "". */
+/** Prepares the URL of a picture for `src`: trims it, and turns null and undefined into "". */
 export function $staticUrl(value: unknown): string {
   return typeof value === 'string' ? value.trim() : value ? (value as string) : ''
 }
 
-/** Like `$staticUrl()`, but returns the address of a small version of an uploaded photo, for tiles and avatars. */
+/** Like `$staticUrl()`, but returns the URL of a small version of an uploaded photo, for tiles and avatars. */
 export const $smallUrl = (value: unknown): string =>
   $staticUrl(value).replace(/\/api\/files\/(?=[\da-f-]{36}\.(jpe?g|png|webp|avif|heic)$)/, '/api/files/small/')
 
+/** Prepares the URLs of several pictures with `$staticUrl()`. Returns an empty list if `list` is not an array. */
 export const mapStaticUrls = (list: unknown): string[] => (Array.isArray(list) ? list.map($staticUrl) : [])
 
 export const getAppPkg = (): string | null => runtime.packageId

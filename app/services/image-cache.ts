@@ -7,15 +7,15 @@ import { storage } from '../shell/storage'
 const STORAGE_KEY = 'IMAGE_LOCAL_CACHE_MAP'
 const RETRY_DELAY = 600_000
 
-/** Address of a picture → local path of its saved copy. */
+/** URL of a picture → local path of its saved copy. */
 const savedCopies = new Map(Object.entries(storage.get<Record<string, string>>(STORAGE_KEY) ?? {}))
 const runningDownloads = new Set<string>()
-/** Address → time of the last failure. */
+/** URL of a picture → time when its download last failed. */
 const failureTimes = new Map<string, number>()
 
 const canBeCached = (url: string) => /^(https?:\/\/|\d+$)/.test(url) && !settings.runsInBrowserPage
 
-/** Returns the path of the saved copy of a picture. If there is none, returns the address and starts to save a copy. */
+/** Returns the path of the saved copy of a picture. If there is none, returns the URL and starts to save a copy. */
 export function getCachedImageUrl<T>(value: T): T | string {
   const url = typeof value === 'number' ? String(value) : value
   if (typeof url !== 'string' || !canBeCached(url)) return url
@@ -53,7 +53,7 @@ const saveCopyPaths = () => storage.trySet(STORAGE_KEY, Object.fromEntries(saved
 
 /**
  * Handles `error` events of all pictures in the app. The phone may have deleted a saved copy. Its picture then loads
- * from the original address again.
+ * from the original URL again.
  */
 function reloadFromOriginalUrl(event: Event): void {
   const picture = event.target
@@ -63,7 +63,7 @@ function reloadFromOriginalUrl(event: Event): void {
   if (!url) return
   savedCopies.delete(url)
   saveCopyPaths()
-  // Other error handlers show a placeholder, which is only needed if the original address fails too.
+  // Other error handlers show a placeholder, which is only needed if the original URL fails too.
   event.stopImmediatePropagation()
   picture.src = url
 }

@@ -13,9 +13,9 @@ export function createLatestOnlyQueue<Reply>() {
 
   function sendNow(key: string, send: Send): Promise<Reply> {
     const reply = send()
-    const removeFromRunning = () => void (running.get(key) === reply && running.delete(key))
+    const markAsFinished = () => void (running.get(key) === reply && running.delete(key))
     running.set(key, reply)
-    reply.then(removeFromRunning, removeFromRunning)
+    reply.then(markAsFinished, markAsFinished)
     return reply
   }
 

@@ -56,8 +56,8 @@ const PUBLIC_PATHS = [
 
 export function needsLogin(url: string): boolean {
   const path = pathOf(url)
-  const isPartOfPath = (part: string) => path.includes(part)
-  return !PUBLIC_PATHS.some(isPartOfPath) && LOGIN_REQUIRED_PATHS.some(isPartOfPath)
+  const containsOneOf = (parts: string[]) => parts.some((part) => path.includes(part))
+  return !containsOneOf(PUBLIC_PATHS) && containsOneOf(LOGIN_REQUIRED_PATHS)
 }
 
 /** Can be opened without signing in, so that invited people without an account see the invitation. */
@@ -68,7 +68,7 @@ const INVITATION_PAGE = '/pagesE/share/share-receive/share-receive'
  * values.
  */
 const PERSONAL_PARAMETERS = /([?&](?:orderInfo|resultInfo|productInfo|data|shareCode|share_code|code)=)[^&]*/g
-/** The encoded query of an address that is itself a parameter, such as `redirect`. */
+/** The encoded query of a URL that is itself a parameter, such as `redirect`. */
 const NESTED_QUERY = /%3F[^&]*/gi
 
 let isRedirecting = false
@@ -94,20 +94,21 @@ function redirectToLogin(refusedUrl: string): void {
 
 const canOpenPage = (url: string) => isLoggedIn() || !needsLogin(url) || pathOf(url) === INVITATION_PAGE
 
-/** Starts to track every navigation, and to open the sign-in page instead of pages that need a signed-in user. */
-export function startLoginGuard(): void {
-  guardNavigation((type, url) => {
-    trackEventAsync(type === 'switchTab' ? 'Tab切换' : '页面跳转', {
-      navigate_type: type,
-      from_page: topPage() ? `/${topPage()!.route}` : '',
-      to_page: url.replace(PERSONAL_PARAMETERS, '$1').replace(NESTED_QUERY, ''),
-      timestamp: Date.now(),
-    })
-    if (canOpenPage(url)) return true
-    redirectToLogin(url)
-    return false
+/** Returns whether the page can be opened. Otherwise opens the sign-in page. */
+function trackAndCheckNavigation(type: string, url: string): boolean {
+  trackEventAsync(type === 'switchTab' ? 'Tab切换' : '页面跳转', {
+    navigate_type: type,
+    from_page: topPage() ? `/${topPage()!.route}` : '',
+    to_page: url.replace(PERSONAL_PARAMETERS, '$1').replace(NESTED_QUERY, ''),
+    timestamp: Date.now(),
   })
+  if (canOpenPage(url)) return true
+  redirectToLogin(url)
+  return false
 }
+
+/** Starts to track every navigation, and to open the sign-in page instead of pages that need a signed-in user. */
+export const startLoginGuard = (): void => guardNavigation(trackAndCheckNavigation)
 
 /**
  * Checks the page with which the app starts, because a link from outside opens it without navigation. If it needs a

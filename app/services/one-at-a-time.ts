@@ -9,7 +9,7 @@ import { readonly, ref } from 'vue'
 export function oneAtATime<Args extends unknown[], Result>(action: (...args: Args) => Promise<Result>) {
   const isRunning = ref(false)
 
-  async function run(...args: Args): Promise<Result | undefined> {
+  async function runUnlessRunning(...args: Args): Promise<Result | undefined> {
     if (isRunning.value) return
     isRunning.value = true
     try {
@@ -19,5 +19,5 @@ export function oneAtATime<Args extends unknown[], Result>(action: (...args: Arg
     }
   }
 
-  return { run, isRunning: readonly(isRunning) }
+  return { run: runUnlessRunning, isRunning: readonly(isRunning) }
 }

@@ -7,8 +7,8 @@ import { fillPath } from './fill-path'
 import { getAccessToken } from './session'
 
 /**
- * Storage key of a page that a push message or a link wants to open. It is stored until the app is ready to open it,
- * and removed when it is read, so that it is opened only once.
+ * Storage key of the pending link: the path of a page that a push message or a link from outside wants to open. The
+ * path is stored until the app is ready to open it, and removed when it is read, so that the page is opened only once.
  */
 const PENDING_LINK = 'PUSH_REDIRECT_PATH'
 
@@ -47,7 +47,7 @@ export function openLinkInRunningApp(path: string): void {
 
 /** Opens the home tab and then the link, so that the back button leads to the home tab. */
 export function openHomeThenLink(path: string): void {
-  const openLinkAfter = (delay: number) => void setTimeout(() => void openLink(path), delay)
+  const openLinkAfter = (milliseconds: number) => void setTimeout(() => void openLink(path), milliseconds)
   if (isTabPath(path)) void openLink(path)
   else {
     switchTab(HOME_PAGE)

@@ -6,12 +6,12 @@ import { buildApiUrl, getAppVersion } from './environment'
 import { RequestFailure, type ApiResponse } from './reply'
 import type { RequestOptions } from './request'
 
-/** Removes the query and the code of an invitation from an address, so that it can be logged. */
+/** Removes the query and the code of an invitation from a URL, so that it can be logged. */
 const removePrivateData = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
 
-/** Requests that are repeated every few seconds. Without network, each would show a toast. */
+/** Whether a request is repeated every few seconds. Such requests show no toast when the phone is offline. */
 const isRepeatedDeviceRequest = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
-const isGetWithBody = (call: RequestOptions) => !!call.forceBody && (call.method ?? 'GET') === 'GET'
+const isGetWithBody = (options: RequestOptions) => !!options.forceBody && (options.method ?? 'GET') === 'GET'
 
 type ErrorReporter = (eventName: string, data: Record<string, unknown>) => void
 let reportError: ErrorReporter = () => {}
@@ -25,18 +25,18 @@ const ERROR_TOAST_INTERVAL = 30_000
 let lastErrorToast = -Infinity
 
 /** Shows an error toast, unless another one was shown in the last 30 seconds. Returns whether it was shown. */
-function showErrorToast(call: RequestOptions, toast: ToastOptions): boolean {
-  if (call.isQuiet || Date.now() - lastErrorToast <= ERROR_TOAST_INTERVAL) return false
+function showErrorToast(options: RequestOptions, toast: ToastOptions): boolean {
+  if (options.isQuiet || Date.now() - lastErrorToast <= ERROR_TOAST_INTERVAL) return false
   lastErrorToast = Date.now()
   showToast(toast)
   return true
 }
 
-function reportServerError(name: string, call: RequestOptions, code: unknown, msg: string): void {
-  if (call.isBackground) return
+function reportServerError(name: string, options: RequestOptions, code: unknown, msg: string): void {
+  if (options.isBackground) return
   reportError(`服务器异常-${name}`, {
     source: '请求控制器',
-    url: removePrivateData(buildApiUrl(call.url)),
+    url: removePrivateData(buildApiUrl(options.url)),
     code: code ?? '未知错误',
     msg,
     appVersion: getAppVersion(),
@@ -58,12 +58,12 @@ const getServerMessage = (body: ApiResponse, wasGetWithBody: boolean): string =>
   (wasGetWithBody ? body.message || body.msg : body.msg || body.message) || body.error || '请求失败'
 
 /** Handles a request that got no reply: shows a toast and throws. */
-export function throwNetworkError(call: RequestOptions, failure: unknown): never {
-  log('warn', 'services/request', call.method ?? 'GET', removePrivateData(call.url), failure)
-  if (isGetWithBody(call)) {
+export function throwNetworkError(options: RequestOptions, failure: unknown): never {
+  log('warn', 'services/request', options.method ?? 'GET', removePrivateData(options.url), failure)
+  if (isGetWithBody(options)) {
     throw new Error(/timeout/.test(String(failure)) ? '请求超时' : '网络请求失败', { cause: failure })
   }
-  if (!isRepeatedDeviceRequest(call.url)) showErrorToast(call, { title: '网络开小差了！', duration: 2000 })
+  if (!isRepeatedDeviceRequest(options.url)) showErrorToast(options, { title: '网络开小差了！', duration: 2000 })
   throw failure
 }
 
@@ -71,29 +71,31 @@ export function throwNetworkError(call: RequestOptions, failure: unknown): never
  * Handles an error reply other than 401. Some errors are shown in a toast here, and the caller gets an empty reply. All
  * others are thrown.
  */
-function handleErrorReply<T>(call: RequestOptions, reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
+function handleErrorReply<T>(options: RequestOptions, reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
   const { status } = reply
   if (status === 200) {
     const { code } = body
     const message = getServerMessage(body, false)
     if (code === 201 || code === 400) {
-      if (!call.isQuiet) showToast({ title: message, duration: 2000, mask: true })
+      if (!options.isQuiet) showToast({ title: message, duration: 2000, mask: true })
       return {}
     }
     if (code === 500 || code === 503) {
       const busy = '服务器开小差了,小的正在紧急抢修中！'
-      if (showErrorToast(call, { title: busy, duration: 2000 })) reportServerError('200-500||503', call, code, message)
+      if (showErrorToast(options, { title: busy, duration: 2000 }))
+        reportServerError('200-500||503', options, code, message)
       return {}
     }
-    reportServerError('200-*', call, code ?? status, message)
+    reportServerError('200-*', options, code ?? status, message)
     throw new RequestFailure(200, code, message, reply.body)
   }
   if (status === 400) {
     const message = body.message || body.msg || '请求参数错误'
-    reportServerError('400', call, status, message)
+    reportServerError('400', options, status, message)
     throw new RequestFailure(400, body.code, message, reply.body)
   }
-  if (showErrorToast(call, { title: '服务器开小差了！' })) reportServerError('*', call, status, body.msg || '请求失败')
+  if (showErrorToast(options, { title: '服务器开小差了！' }))
+    reportServerError('*', options, status, body.msg || '请求失败')
   throw reply
 }
 
@@ -109,9 +111,9 @@ function handleGetWithBodyErrorReply<T>(reply: HttpReply, body: ApiResponse<T>):
 }
 
 /** Returns the body of a successful reply, or handles the error. A 401 must be handled before. */
-export function readReply<T>(call: RequestOptions, reply: HttpReply): ApiResponse<T> {
+export function readReply<T>(options: RequestOptions, reply: HttpReply): ApiResponse<T> {
   const body = getBody<T>(reply)
-  if (reply.status === 200 && isSuccess(body, isGetWithBody(call))) return body
-  log('warn', 'services/request', call.method ?? 'GET', removePrivateData(call.url), reply.status, body.code)
-  return isGetWithBody(call) ? handleGetWithBodyErrorReply(reply, body) : handleErrorReply(call, reply, body)
+  if (reply.status === 200 && isSuccess(body, isGetWithBody(options))) return body
+  log('warn', 'services/request', options.method ?? 'GET', removePrivateData(options.url), reply.status, body.code)
+  return isGetWithBody(options) ? handleGetWithBodyErrorReply(reply, body) : handleErrorReply(options, reply, body)
 }

@@ -59,9 +59,8 @@ function endExpiredSession(): void {
 }
 
 /**
- * Key of a secret with the latest tokens and the refresh token that was used to get them. Another browser window may
- * still read the old tokens from the storage for a moment. Secrets are always up to date, so it finds the new ones
- * here.
+ * Name of the secret with the latest tokens and the refresh token that was used to get them. After a renewal, other
+ * browser windows may still read the old tokens from the storage for a moment, but they always read the latest secret.
  */
 const LAST_RENEWAL = 'last_renewal'
 
@@ -94,14 +93,14 @@ let runningRenewal: Promise<boolean> | null = null
 export function refreshAccessToken(): Promise<boolean> {
   const token = getAccessToken()
   // Another browser window may have renewed the tokens while this one was waiting.
-  const fetchUnlessRenewed = async () => getAccessToken() !== token || fetchNewTokens()
-  runningRenewal ??= runWithLock('renew-tokens', fetchUnlessRenewed).finally(() => (runningRenewal = null))
+  const fetchNewTokensUnlessRenewed = async () => getAccessToken() !== token || fetchNewTokens()
+  runningRenewal ??= runWithLock('renew-tokens', fetchNewTokensUnlessRenewed).finally(() => (runningRenewal = null))
   return runningRenewal
 }
 
 /** Whether the access token must be renewed, because it expires within five minutes. */
-const isRenewalDue = () => isLoggedIn() && isClockRight && isTokenExpiringSoon()
-export const checkAndRefreshToken = async (): Promise<boolean> => isRenewalDue() && refreshAccessToken()
+const isTokenRenewalDue = () => isLoggedIn() && isClockRight && isTokenExpiringSoon()
+export const checkAndRefreshToken = async (): Promise<boolean> => isTokenRenewalDue() && refreshAccessToken()
 
 // ---- Requests ----------------------------------------------------------------------------------------------------
 
@@ -121,19 +120,19 @@ export function getRequestHeaders(skipAuth = false): Record<string, string> {
  */
 const createIdempotencyKey = (): string => crypto.getRandomValues(new Uint32Array(4)).join('-')
 
-function sendRequest(call: RequestOptions): Promise<HttpReply> {
-  const method = call.method ?? 'GET'
-  const asQuery = method === 'GET' && !call.forceBody
+function sendRequest(options: RequestOptions): Promise<HttpReply> {
+  const method = options.method ?? 'GET'
+  const asQuery = method === 'GET' && !options.forceBody
   return sendHttpRequest({
-    url: buildApiUrl(asQuery && call.data ? fillPath(call.url, { ...call.data }) : call.url),
+    url: buildApiUrl(asQuery && options.data ? fillPath(options.url, { ...options.data }) : options.url),
     method,
     headers: {
-      ...getRequestHeaders(call.skipAuth),
+      ...getRequestHeaders(options.skipAuth),
       ...(method !== 'GET' && { 'Idempotency-Key': createIdempotencyKey() }),
-      ...call.header,
+      ...options.header,
     },
-    timeout: call.timeout ?? getCurrentConfig().TIMEOUT,
-    body: asQuery || (call.forceBody && !call.data) ? undefined : JSON.stringify(call.data ?? {}),
+    timeout: options.timeout ?? getCurrentConfig().TIMEOUT,
+    body: asQuery || (options.forceBody && !options.data) ? undefined : JSON.stringify(options.data ?? {}),
   })
 }
 
@@ -152,7 +151,7 @@ function createUnauthorizedError(reply?: HttpReply, fallback = EXPIRED): Request
  */
 export async function sendAuthenticated(sendOnce: () => Promise<HttpReply>): Promise<HttpReply> {
   const session = getCurrentSessionId()
-  if (isRenewalDue()) await refreshAccessToken()
+  if (isTokenRenewalDue()) await refreshAccessToken()
   for (let isRepeated = false; ; isRepeated = true) {
     if (session !== getCurrentSessionId()) throw createUnauthorizedError()
     const token = getAccessToken()
@@ -161,7 +160,7 @@ export async function sendAuthenticated(sendOnce: () => Promise<HttpReply>): Pro
     if (session !== getCurrentSessionId()) throw createUnauthorizedError()
     if (!isUnauthorized(reply)) return reply
 
-    // The tokens were renewed while this request was running, so try again with the new one.
+    // The tokens were renewed while this request was running, so send it again with the new access token.
     if (token !== getAccessToken()) continue
     const canRenew = getRefreshToken() !== null
     if (isRepeated || !canRenew) {
@@ -169,8 +168,8 @@ export async function sendAuthenticated(sendOnce: () => Promise<HttpReply>): Pro
       throw createUnauthorizedError(reply)
     }
     const isRenewed = await refreshAccessToken()
-    // Not a 401, because pages would treat the user as signed out. The renewal may only have failed for lack of
-    // network.
+    // Throws no 401 error, because pages would then treat the user as signed out. Perhaps the renewal has only failed
+    // because the phone is offline.
     if (!isRenewed && session === getCurrentSessionId())
       throw new RequestFailure(0, undefined, 'Token刷新失败', reply.body)
   }
@@ -203,30 +202,30 @@ export function withoutErrorToasts<Result>(sendRequests: () => Result): Result {
  * to an empty reply, so check `hasSucceeded(reply)`. For others it rejects with a `RequestFailure`.
  */
 export async function request<T = unknown>(options: RequestOptions): Promise<ApiResponse<T>> {
-  const call = { isQuiet: isQuiet || options.isBackground, ...options }
-  const sendOnce = () => sendRequest(call).catch((failure) => throwNetworkError(call, failure))
-  const sendsCredentials = CREDENTIAL_PATHS.includes(pathOf(call.url))
-  const reply = await (call.skipAuth || call.isBackground || sendsCredentials
+  const fullOptions = { isQuiet: isQuiet || options.isBackground, ...options }
+  const sendOnce = () => sendRequest(fullOptions).catch((failure) => throwNetworkError(fullOptions, failure))
+  const sendsCredentials = CREDENTIAL_PATHS.includes(pathOf(fullOptions.url))
+  const reply = await (fullOptions.skipAuth || fullOptions.isBackground || sendsCredentials
     ? sendOnce()
     : sendAuthenticated(sendOnce))
   if (isUnauthorized(reply)) throw createUnauthorizedError(reply, sendsCredentials ? '用户名或密码错误' : EXPIRED)
-  return readReply(call, reply)
+  return readReply(fullOptions, reply)
 }
 
-/** The last request to each address whose reply was lost, with its idempotency key. */
-const unansweredRequests = new Map<string, { callText: string; key: string }>()
+/** For each URL, the last request whose reply was lost, with its idempotency key. */
+const unansweredRequests = new Map<string, { requestText: string; key: string }>()
 
 /**
  * Like `request()`, for actions that must not happen twice, such as adding to the cart. If the reply is lost and the
  * user tries again, the backend recognises the request by its key and only repeats the reply.
  */
-export async function requestOnce<T>(call: RequestOptions): Promise<ApiResponse<T>> {
-  const callText = JSON.stringify(call)
-  const last = unansweredRequests.get(call.url)
-  const key = last?.callText === callText ? last.key : createIdempotencyKey()
-  unansweredRequests.delete(call.url)
-  return request<T>({ ...call, header: { 'Idempotency-Key': key } }).catch((failure) => {
-    if (isOutcomeUnknown(failure)) unansweredRequests.set(call.url, { callText, key })
+export async function requestOnce<T>(options: RequestOptions): Promise<ApiResponse<T>> {
+  const requestText = JSON.stringify(options)
+  const last = unansweredRequests.get(options.url)
+  const key = last?.requestText === requestText ? last.key : createIdempotencyKey()
+  unansweredRequests.delete(options.url)
+  return request<T>({ ...options, header: { 'Idempotency-Key': key } }).catch((failure) => {
+    if (isOutcomeUnknown(failure)) unansweredRequests.set(options.url, { requestText, key })
     throw failure
   })
 }

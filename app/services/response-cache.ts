@@ -3,7 +3,7 @@ import { CACHE_PREFIX, storage } from '../shell/storage'
 /** Stores the last reply of the backend on the phone, so that a page can show it before the new one arrives. */
 export interface ResponseCache {
   get: <Value>() => Value | undefined
-  set: (value: unknown) => unknown
+  set: (data: unknown) => unknown
 }
 
 /**
@@ -21,11 +21,11 @@ export function createResponseCache(name: string | (() => string)): ResponseCach
 /** Creates a cache with one value for each key, such as the selected day. Only the last `maxKeys` keys are stored. */
 export function createResponseCacheByKey(name: string, getKey: () => string, maxKeys = 20): ResponseCache {
   const cache = createResponseCache(name)
-  const readEntries = () => cache.get<[key: string, value: unknown][]>() ?? []
+  const readCachedEntries = () => cache.get<[key: string, value: unknown][]>() ?? []
   return {
-    get: <Value>() => readEntries().find(([key]) => key === getKey())?.[1] as Value | undefined,
+    get: <Value>() => readCachedEntries().find(([key]) => key === getKey())?.[1] as Value | undefined,
     set: (value) =>
-      cache.set([[getKey(), value], ...readEntries().filter(([key]) => key !== getKey())].slice(0, maxKeys)),
+      cache.set([[getKey(), value], ...readCachedEntries().filter(([key]) => key !== getKey())].slice(0, maxKeys)),
   }
 }
 

@@ -39,9 +39,12 @@ const HOME_KEYS = [
   'plantCount',
 ]
 const PET_POSITION = 'pet_pos_'
-/** Prefix of the keys in `counters.ts`. They are removed here, because that module may not be loaded yet. */
+/**
+ * Prefix of the storage keys that `counters.ts` uses. That module may not be loaded at sign-out, so they are removed
+ * here.
+ */
 const COUNTER = 'global_'
-/** Prefix of the keys with the last values of devices. */
+/** Prefix of the storage keys with the last values of devices. */
 const DEVICE_VALUES = 'ws_device_props_'
 
 const beginListeners = createListeners('services/session')
@@ -65,11 +68,12 @@ function renewSessionIdAndNotify(listeners: typeof beginListeners): void {
   listeners.notify()
 }
 
-onKeyChangedByOtherWindow('is_logged_in', (isSignedIn) => {
+function followSignInOfOtherWindow(isSignedIn: boolean): void {
   renewSessionIdAndNotify(isSignedIn ? beginListeners : endListeners)
   // The open pages may show data of the user who has signed out.
   if (!isSignedIn) void reLaunch(HOME_PAGE)
-})
+}
+onKeyChangedByOtherWindow('is_logged_in', followSignInOfOtherWindow)
 
 export const isLoggedIn = (): boolean => !!storage.get('is_logged_in')
 /** Returns the stored record of the user. It has one of two forms, which `data/users/user.ts` can read. */

@@ -75,17 +75,19 @@ async function sendQueue() {
  */
 export const flushTrackQueue = (): Promise<void> => (runningFlush ??= sendQueue().finally(() => (runningFlush = null)))
 
+/** Sends the queued events at the same time, because the phone may stop the app soon after it was hidden. */
+function sendAllEventsAtOnce(): void {
+  queue.splice(0).forEach(sendTrackEvent)
+  trackEventAsync('app_hide', { timestamp: Date.now() })
+}
+
 /** Stores the user's consent to usage events, and starts to send them. */
 export function activateTracker(): void {
   storage.trySet('user_privacy_consented', true)
   if (isActive) return
   isActive = true
   onAppShow(() => trackEventAsync('app_show', { timestamp: Date.now() }))
-  onAppHide(() => {
-    // Sends all queued events at once, because the phone may stop the app soon.
-    queue.splice(0).forEach(sendTrackEvent)
-    trackEventAsync('app_hide', { timestamp: Date.now() })
-  })
+  onAppHide(sendAllEventsAtOnce)
 }
 
 setErrorReporter(trackEventAsync)

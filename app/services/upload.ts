@@ -30,7 +30,7 @@ function readUploadReply<T>(reply: HttpReply): ApiResponse<T> {
 }
 
 /**
- * Uploads one file and returns the `data` of the reply, usually the file's address. Large pictures are reduced first.
+ * Uploads one file and returns the `data` of the reply, usually the file's URL. Large pictures are reduced first.
  * Errors have a message for the user, except network errors: for these the page must provide the text.
  */
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {

@@ -12,15 +12,15 @@ const MAX_AGE = 20 * 3_600_000
 const STORAGE_KEY = 'sent_files'
 
 /**
- * Local path of each uploaded file → its address at the backend. Drafts contain only local paths, which are replaced by
- * addresses when the record is saved. So an old draft never refers to a deleted upload, and a file is not uploaded
- * again when the app is restarted.
+ * Local path of each uploaded file → its URL at the backend. Drafts contain only local paths, which are replaced by
+ * URLs when the record is saved. So an old draft never refers to a deleted upload, and a file is not uploaded again
+ * when the app is restarted.
  */
 const uploads = reactive(new Map(storage.get<[path: string, file: { url: string; at: number }][]>(STORAGE_KEY)))
 
 /**
- * Returns the address of an uploaded file, or "" if it must be uploaded (again). If `path` is already an address,
- * returns it unchanged.
+ * Returns the URL of an uploaded file, or "" if it must be uploaded (again). If `path` is already a URL, returns it
+ * unchanged.
  */
 export function getUploadedUrl(path: string): string {
   if (!isLocalFile(path)) return path
@@ -28,7 +28,7 @@ export function getUploadedUrl(path: string): string {
   return Math.abs(Date.now() - at) < MAX_AGE ? url : ''
 }
 
-function saveUpload(path: string, url: string, uploadedAt = Date.now()): string {
+function saveUploadedUrl(path: string, url: string, uploadedAt = Date.now()): string {
   uploads.set(path, { url, at: uploadedAt })
   for (const old of uploads.keys()) if (!getUploadedUrl(old)) uploads.delete(old)
   storage.trySet(STORAGE_KEY, [...uploads])
@@ -37,30 +37,30 @@ function saveUpload(path: string, url: string, uploadedAt = Date.now()): string 
 
 const runningUploads = new Map<string, Promise<string>>()
 
-/** Returns the address of a file, and uploads it first if necessary. */
+/** Returns the URL of a file, and uploads it first if necessary. */
 export function uploadFileOnce(path: string, directory?: string): Promise<string> {
   const knownUrl = getUploadedUrl(path)
   if (knownUrl) return Promise.resolve(knownUrl)
   const upload =
     runningUploads.get(path) ??
     uploadFile({ filePath: path, directory })
-      .then((url) => saveUpload(path, url))
+      .then((url) => saveUploadedUrl(path, url))
       .finally(() => runningUploads.delete(path))
   runningUploads.set(path, upload)
   return upload
 }
 
-/** Returns the current path of a file. If it is no longer on the phone, returns the address of its upload, or "". */
+/** Returns the current path of a file. If it is no longer on the phone, returns the URL of its upload, or "". */
 async function findMovedFile(path: string): Promise<string> {
   const currentPath = await findCurrentFilePath(path)
   const upload = uploads.get(path)
-  if (currentPath !== path && currentPath && upload) saveUpload(currentPath, upload.url, upload.at)
+  if (currentPath !== path && currentPath && upload) saveUploadedUrl(currentPath, upload.url, upload.at)
   return currentPath || getUploadedUrl(path)
 }
 
 /**
- * Finds the files of a restored draft, which may have moved. The result maps an old path to the current path or
- * address, or to "" if the file is lost. A toast says how many files are lost.
+ * Finds the files of a restored draft, which may have moved. The returned function converts an old path
+ * into the current path or URL, or into "" if the file is lost. A toast says how many files are lost.
  */
 export async function findMovedFiles(paths: string[]): Promise<(path: string) => string> {
   const found = new Map(await Promise.all(paths.map(async (path) => [path, await findMovedFile(path)] as const)))

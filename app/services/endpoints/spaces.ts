@@ -20,7 +20,7 @@ export const PET_SPACE = {
   SEL_IMG_TASK: '/app-api/pet/space/img-task/{taskId}',
   GET_SCENE_TEMPLATE: '/app-api/pet/space/get-scene-template',
   GET_SCENE_TEMPLATE_TASK: '/app-api/pet/space/get-scene-task',
-  /** Makes stickers from a photo, and returns the addresses of the pictures. */
+  /** Makes stickers from a photo, and returns the URLs of the pictures. */
   MEME_GENERATE: '/app-api/pet/coze/get-agent-img',
   /**
    * Makes stickers from a photo for people without an account. Returns a text that contains the links to the pictures.
