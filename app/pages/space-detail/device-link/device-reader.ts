@@ -118,7 +118,10 @@ export function createDeviceReader(store: DeviceStore) {
       hasChanged = false
       return result
     },
-    /** Forgets running requests, so that the next refresh requests all devices. Their replies may be lost. */
+    /**
+     * Forgets the requests that have no reply yet, because their replies may be lost. So the next refresh requests the
+     * values of all devices again.
+     */
     clearPendingReads: () => pendingReads.clear(),
   }
 }

@@ -68,7 +68,7 @@ export function findGears({ properties }: Pick<ThingModel, 'properties'>, proper
   return values.map((value) => ({ value, label: `${value}档` }))
 }
 
-/** Returns the allowed values of a property, or 0 to 5 if the product doesn't tell them. */
+/** Returns the allowed values of a property, or 0 to 5 if the thing model doesn't define them. */
 export function getGearRange({ properties }: Pick<ThingModel, 'properties'>, propertyId: string): number[] {
   const { min, max, step } = properties.find(({ id }) => id === propertyId)?.valueType ?? {}
   return listSteps(min || 0, max || 5, step || 1)

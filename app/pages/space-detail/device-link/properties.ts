@@ -55,11 +55,11 @@ const COLOUR = defineProperty<string | null>((value) => rgbwToHex(value), null)
  */
 export const PROPERTIES = {
   light_on: ON_OFF,
-  /** Percent. */
+  /** Brightness in percent. */
   light_brightness: defineNumber(80),
   lighting_effect: defineProperty(String, 'warm'),
   light_color: COLOUR,
-  /** Some devices report `light_color` under this name. 0 means that there is no colour. */
+  /** Some devices report their colour with this property instead of `light_color`. 0 means that there is none. */
   light_custom_color: defineProperty((value) => (Number(value) ? rgbwToHex(value) : null), null),
   favorite_color_array: defineProperty(toHexColours, []),
   /** Index of the current colour among the six favourites, or 255 or null if it is another colour. */
@@ -88,7 +88,7 @@ export const PROPERTIES = {
    * wrong and other users can feed too.
    */
   just_fed: ON_OFF,
-  /** Percent. */
+  /** Water level in percent. */
   liquid_level: defineNumber(50),
   continuous_operation: ON_OFF,
   water_proc_running: defineProperty((value) => value === true || value === 'true', false),

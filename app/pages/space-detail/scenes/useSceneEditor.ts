@@ -216,7 +216,8 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
   /** Finds the reason why the scene can't be saved, as a text for the user, and the task that is incomplete. */
   function findProblem(): { reason: string; task?: SceneTaskRecord } | null {
     if (!values.name.trim()) return { reason: '请输入场景名称' }
-    // An existing scene without tasks is fine if its tasks aren't loaded yet, because they are saved already.
+    // The list of an existing scene may be empty because its tasks aren't loaded yet. The backend has them, so the
+    // scene can be saved.
     const isEmpty = !values.tasks.length && (values.id === null || !(isLoading.value || errorMessage.value))
     if (isEmpty) return { reason: '请至少添加一个任务' }
     const hasNoDevice = (taskDevice: SceneTaskRecord['action' | 'condition']) =>
