@@ -1,7 +1,7 @@
 import { android, appInfo } from './settings'
 
-/** Joins lines of XML. All but the first get the given number of spaces in front. */
-const joinLines = (lines: string[], indent: number) => lines.join(`\n${' '.repeat(indent)}`)
+/** Joins lines of XML. Each line except the first gets this number of spaces in front. */
+const joinLines = (lines: string[], spacesInFront: number) => lines.join(`\n${' '.repeat(spacesInFront)}`)
 
 const permissions = Object.entries(android.permissions).map(([name, { maxSdkVersion, neverForLocation }]) =>
   [
@@ -177,7 +177,7 @@ dependencies {
     implementation project(':capacitor-cordova-android-plugins')
 }
 
-// The Capacitor plugins.
+// Adds the Capacitor plugins.
 apply from: 'capacitor.build.gradle'
 `
 

@@ -23,7 +23,8 @@ export const capacitorConfig = {
       showSpinner: true,
       spinnerColor: appInfo.colours.brand,
     },
-    // The pages extend below the transparent status bar. Phones that don't support this use the colour.
+    // The pages extend below the transparent status bar. Phones without a transparent status bar give it the colour
+    // in `backgroundColor`.
     StatusBar: { overlaysWebView: true, style: 'LIGHT', backgroundColor: appInfo.colours.statusBar },
     // Without this option, the keyboard would cover the lower part of the page and the text field in it, because the
     // pages extend below the status bar.

@@ -13,7 +13,7 @@ const isThisComputer = (host: string) => host === '127.0.0.1'
 /**
  * Allows only https requests. An app whose backend runs on the same computer as the iPhone simulator may also use http.
  */
-const buildTransportSecurity = (host: string): PlistValue =>
+const buildTransportSecuritySettings = (host: string): PlistValue =>
   isThisComputer(host)
     ? { NSAllowsArbitraryLoads: false, NSAllowsLocalNetworking: true }
     : {
@@ -42,7 +42,7 @@ const buildInfoPlist = (host: string): PlistValue => ({
   // Needed on iPads, where an app can't rotate the screen while another app is visible beside it.
   UIRequiresFullScreen: true,
   UISupportedInterfaceOrientations: orientations,
-  NSAppTransportSecurity: buildTransportSecurity(host),
+  NSAppTransportSecurity: buildTransportSecuritySettings(host),
   ...ios.permissionTexts,
   CAPACITOR_DEBUG: '$(CAPACITOR_DEBUG)',
 })
@@ -51,8 +51,8 @@ const buildInfoPlist = (host: string): PlistValue => ({
  * Lets links to the service open the app. Without a team the list is empty, because only members of Apple's developer
  * program can sign an app with this entitlement.
  */
-const buildEntitlements = (host: string, team: string): PlistValue =>
-  team ? { 'com.apple.developer.associated-domains': [`applinks:${host}`] } : {}
+const buildEntitlements = (host: string, appleTeam: string): PlistValue =>
+  appleTeam ? { 'com.apple.developer.associated-domains': [`applinks:${host}`] } : {}
 
 /**
  * Apple's app store requires a reason for the use of some system functions. The reason C617.1 means that the app reads

@@ -5,7 +5,7 @@
  */
 import { join } from 'node:path'
 import { npm } from '../scripts/npm.mjs'
-import { installPackages, readOptionalFile, runScript, runUnlessDone } from '../scripts/prepare.mjs'
+import { installPackages, readOptionalFile, runScript, runIfInputChanged } from '../scripts/prepare.mjs'
 
 const nativeFolder = import.meta.dirname
 const [platform] = process.argv.slice(2)
@@ -21,7 +21,7 @@ if (protocol !== 'https:' && hostname !== '127.0.0.1') {
 }
 
 await installPackages()
-await runUnlessDone(
+await runIfInputChanged(
   join(nativeFolder, 'node_modules/.installed'),
   readOptionalFile(join(nativeFolder, 'package-lock.json')),
   () => npm('ci', `--prefix=${nativeFolder}`, '--no-audit', '--no-fund', '--loglevel=error'),
@@ -29,5 +29,5 @@ await runUnlessDone(
 await runScript('art/build.mjs', '--app')
 
 const { tsImport } = await import('tsx/esm/api')
-const { makeProject } = await tsImport('./project.ts', import.meta.url)
-await makeProject(platform, { serviceHost: env.VITE_SERVICE_HOST, appleTeam: env.APPLE_TEAM ?? '' })
+const { createOrUpdateProject } = await tsImport('./project.ts', import.meta.url)
+await createOrUpdateProject(platform, { serviceHost: env.VITE_SERVICE_HOST, appleTeam: env.APPLE_TEAM ?? '' })

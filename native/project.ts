@@ -18,26 +18,26 @@ interface Project {
   files: Record<string, string>
   pictures: Record<string, Picture>
   /** Folders with example pictures and tests, which Capacitor adds to a new project. They are deleted. */
-  unwanted: string[]
+  unwantedFolders: string[]
 }
 
 const projects = {
   android: (): Project => ({
     files: androidFiles,
     pictures: androidPictures,
-    unwanted: ['app/src/main/res', 'app/src/test', 'app/src/androidTest'],
+    unwantedFolders: ['app/src/main/res', 'app/src/test', 'app/src/androidTest'],
   }),
   ios: (options: BuildOptions): Project => ({
     files: buildIosFiles(options),
     pictures: iosPictures,
-    unwanted: ['App/App/Assets.xcassets'],
+    unwantedFolders: ['App/App/Assets.xcassets'],
   }),
 }
 
 export type Platform = keyof typeof projects
 
 /** Writes a file only if its content has changed. Otherwise Android Studio or Xcode would build more than necessary. */
-function writeIfChanged(path: string, content: string | Uint8Array) {
+function writeFileIfChanged(path: string, content: string | Uint8Array) {
   if (existsSync(path) && readFileSync(path).equals(Buffer.from(content))) return
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, content)
@@ -86,28 +86,28 @@ function updateXcodeProject(path: string, { appleTeam }: BuildOptions) {
     const entry = xcodeProject.pbxFileReferenceSection()[privacyFile.fileRef]
     for (const name of Object.keys(entry)) if (entry[name] === undefined) delete entry[name]
   }
-  writeIfChanged(path, xcodeProject.writeSync())
+  writeFileIfChanged(path, xcodeProject.writeSync())
 }
 
 /** Creates the project for Android Studio or Xcode, or updates it, and adds the built app to it. */
-export async function makeProject(platform: Platform, options: BuildOptions) {
+export async function createOrUpdateProject(platform: Platform, options: BuildOptions) {
   const folder = join(nativeFolder, platform)
-  const { files, pictures, unwanted } = projects[platform](options)
+  const { files, pictures, unwantedFolders } = projects[platform](options)
 
-  writeIfChanged(join(nativeFolder, 'capacitor.config.json'), JSON.stringify(capacitorConfig, null, 2))
+  writeFileIfChanged(join(nativeFolder, 'capacitor.config.json'), JSON.stringify(capacitorConfig, null, 2))
   if (!existsSync(folder)) {
     // Capacitor would run CocoaPods if it found a built app here.
     rmSync(join(nativeFolder, capacitorConfig.webDir), { recursive: true, force: true })
     runCapacitor('add', platform, ...(platform === 'ios' ? ['--packagemanager', 'SPM'] : []))
-    for (const name of unwanted) rmSync(join(folder, name), { recursive: true })
+    for (const name of unwantedFolders) rmSync(join(folder, name), { recursive: true })
   }
   await buildPackagedApp(`native/${capacitorConfig.webDir}`)
   runCapacitor('sync', platform)
 
-  for (const [name, content] of Object.entries(files)) writeIfChanged(join(folder, name), content)
+  for (const [name, content] of Object.entries(files)) writeFileIfChanged(join(folder, name), content)
   await Promise.all(
     Object.entries(pictures).map(async ([name, picture]) =>
-      writeIfChanged(join(folder, name), await renderPng(picture)),
+      writeFileIfChanged(join(folder, name), await renderPng(picture)),
     ),
   )
   if (platform === 'ios') updateXcodeProject(join(folder, 'App/App.xcodeproj/project.pbxproj'), options)

@@ -2,7 +2,7 @@
 // slow-phone` runs only the measurements of `bench/slow-phone.mjs`.
 import { buildCompleteApp, installPackages } from './prepare.mjs'
 
-await installPackages({ tools: true })
+await installPackages({ includeDevPackages: true })
 await buildCompleteApp()
 const { register } = await import('tsx/esm/api')
 register()
@@ -15,5 +15,5 @@ for (const name of chosenMeasurements.length ? chosenMeasurements : allMeasureme
   const { default: measure } = await import(`./bench/${name}.mjs`)
   await measure(benchmark)
 }
-await benchmark.close()
+await benchmark.stopBrowserAndServer()
 process.exit(benchmark.failedCount ? 1 : 0)

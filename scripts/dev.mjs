@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { installPackages, root, runScript } from './prepare.mjs'
 
-await installPackages({ tools: true })
+await installPackages({ includeDevPackages: true })
 await runScript('art/build.mjs')
 process.env.PORT ||= '8080'
 const { createServer } = await import('vite')

@@ -6,15 +6,15 @@ import { fileURLToPath } from 'node:url'
 const root = fileURLToPath(new URL('..', import.meta.url))
 
 /**
- * Runs npm and returns its output if `stdout` is "pipe". If possible, it runs npm's script with Node.js, because on
+ * Runs npm and returns its output if `outputMode` is "pipe". If possible, it runs npm's script with Node.js, because on
  * Windows the command `npm` only works in a shell.
  */
-function runNpm(stdout, args) {
+function runNpm(outputMode, args) {
   const npmScript = process.env.npm_execpath ?? ''
   const hasNpmScript = /npm-cli\.c?js$/.test(npmScript)
   return execFileSync(hasNpmScript ? process.execPath : 'npm', hasNpmScript ? [npmScript, ...args] : args, {
     cwd: root,
-    stdio: ['inherit', stdout, 'inherit'],
+    stdio: ['inherit', outputMode, 'inherit'],
     encoding: 'utf8',
     shell: !hasNpmScript && process.platform === 'win32',
   })
@@ -33,12 +33,12 @@ const TEMPORARY_FOLDER_PREFIX = '.installing-'
  * installation is interrupted. If the registry uses other URLs, the installation fails and a normal `npm ci` follows.
  */
 export function installAllPackages(...options) {
-  const removeFromProject = (name) => rmSync(join(root, name), { recursive: true, force: true, maxRetries: 5 })
+  const deleteFileOrFolder = (name) => rmSync(join(root, name), { recursive: true, force: true, maxRetries: 5 })
   // Removes what interrupted installations have left: their temporary folders and, from older versions of this script,
   // a file that npm would read instead of package-lock.json.
   readdirSync(root)
     .filter((name) => name.startsWith(TEMPORARY_FOLDER_PREFIX) || name === 'npm-shrinkwrap.json')
-    .forEach(removeFromProject)
+    .forEach(deleteFileOrFolder)
 
   const lock = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
   const registry = runNpm('pipe', ['config', 'get', 'registry']).trim().replace(/\/?$/, '/')
@@ -51,11 +51,11 @@ export function installAllPackages(...options) {
   writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(lock))
   try {
     npm('ci', `--prefix=${folder}`, ...options)
-    removeFromProject('node_modules')
+    deleteFileOrFolder('node_modules')
     renameSync(join(folder, 'node_modules'), join(root, 'node_modules'))
   } catch {
     npm('ci', ...options)
   } finally {
-    removeFromProject(basename(folder))
+    deleteFileOrFolder(basename(folder))
   }
 }

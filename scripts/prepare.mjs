@@ -12,18 +12,18 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** Returns the text of a file, or an empty text if it doesn't exist. */
 export const readOptionalFile = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '')
-const hashTexts = (parts) => createHash('sha256').update(parts.join('\n')).digest('hex')
+const hashTexts = (texts) => createHash('sha256').update(texts.join('\n')).digest('hex')
 
 /**
- * Calls `work`, unless it has already run for the same input. `stamp` identifies the input. It is saved in a file when
- * the work is done.
+ * Calls `work` only if its input has changed since the last time. `input` is a text or hash that identifies the input.
+ * When the work is done, `input` is saved in the file `savedInputFile`.
  */
-export async function runUnlessDone(stampFile, stamp, work) {
-  if (readOptionalFile(stampFile) === stamp) return
-  // Removes the old stamp first, so that interrupted work is repeated the next time.
-  rmSync(stampFile, { force: true })
+export async function runIfInputChanged(savedInputFile, input, work) {
+  if (readOptionalFile(savedInputFile) === input) return
+  // Deletes the saved input first, so that interrupted work is repeated the next time.
+  rmSync(savedInputFile, { force: true })
   await work()
-  writeFileSync(stampFile, stamp)
+  writeFileSync(savedInputFile, input)
 }
 
 /** Runs a script with Node.js. The path is relative to the project. If the script fails, this process exits too. */
@@ -36,15 +36,16 @@ export async function runScript(scriptPath, ...args) {
 }
 
 /**
- * Installs the npm packages that the app needs. With `tools` it also installs those for development and tests. If they
- * are already installed, they stay.
+ * Installs the npm packages that the app needs. With `includeDevPackages` it also installs those for development and
+ * tests. Without this option they are kept if they are already installed.
  */
-export function installPackages({ tools = false } = {}) {
+export function installPackages({ includeDevPackages = false } = {}) {
   const lock = readOptionalFile(join(root, 'package-lock.json'))
-  const stamp = join(root, 'node_modules/.installed')
-  const isFirstInstallation = !existsSync(stamp)
-  const packageGroups = tools || existsSync(join(root, 'node_modules/vitest')) ? '--include=dev' : '--omit=dev'
-  return runUnlessDone(stamp, hashTexts([lock, process.version, packageGroups]), () => {
+  const savedInputFile = join(root, 'node_modules/.installed')
+  const isFirstInstallation = !existsSync(savedInputFile)
+  const packageGroups =
+    includeDevPackages || existsSync(join(root, 'node_modules/vitest')) ? '--include=dev' : '--omit=dev'
+  return runIfInputChanged(savedInputFile, hashTexts([lock, process.version, packageGroups]), () => {
     console.log('Installing packages …')
     const options = [packageGroups, '--no-audit', '--no-fund', '--loglevel=error']
     if (isFirstInstallation) installAllPackages(...options)
@@ -78,16 +79,16 @@ function listBuildInput() {
 }
 
 /**
- * Builds the app, unless nothing has changed since the last build. `picturesDone` is the promise of `art/build.mjs`,
- * which runs at the same time.
+ * Builds the app, unless nothing has changed since the last build. Meanwhile `art/build.mjs` draws the pictures:
+ * `picturesPromise` resolves when they are ready.
  */
-export async function buildApp(picturesDone) {
-  await runUnlessDone(join(root, 'dist/.built'), hashTexts(listBuildInput()), async () => {
+export async function buildApp(picturesPromise) {
+  await runIfInputChanged(join(root, 'dist/.built'), hashTexts(listBuildInput()), async () => {
     console.log('Building the app …')
-    await Promise.all([picturesDone, runScript('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')])
+    await Promise.all([picturesPromise, runScript('node_modules/vite/bin/vite.js', 'build', '--logLevel=warn')])
     addFileListToServiceWorker(root)
   })
-  await picturesDone
+  await picturesPromise
 }
 
 /**
@@ -103,7 +104,7 @@ export async function buildCompleteApp() {
  * exist already.
  */
 export const buildPackagedApp = (folder) =>
-  runUnlessDone(join(root, folder, '.built'), hashTexts(listBuildInput()), () => {
+  runIfInputChanged(join(root, folder, '.built'), hashTexts(listBuildInput()), () => {
     console.log('Building the app for Android and iOS …')
     const outputOptions = [`--outDir=${folder}`, '--emptyOutDir']
     return runScript('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...outputOptions)

@@ -7,16 +7,16 @@ import { buildApp, installPackages, root, runScript } from './prepare.mjs'
 await installPackages()
 const { register } = await import('tsx/esm/api')
 register()
-const loadBackendModule = (module) => import(pathToFileURL(`${root}/backend/${module}.ts`).href)
+const loadBackendModule = (path) => import(pathToFileURL(`${root}/backend/${path}.ts`).href)
 
 // Loads the code of the backend and draws the pictures while the app is built. Pictures that are not ready by then are
 // drawn in the background.
-const pictures = runScript('art/build.mjs')
-const allPicturesDrawn = Promise.all([loadBackendModule('core/generated-files'), pictures]).then(([{ makeAhead }]) =>
-  makeAhead(),
+const picturesPromise = runScript('art/build.mjs')
+const allPicturesDrawn = Promise.all([loadBackendModule('core/generated-files'), picturesPromise]).then(
+  ([{ makeAhead }]) => makeAhead(),
 )
-await Promise.all([buildApp(pictures), loadBackendModule('server')])
+await Promise.all([buildApp(picturesPromise), loadBackendModule('server')])
 await loadBackendModule('main')
 await allPicturesDrawn
-// Nothing waits for the compressed files. Without them, the backend sends the original files.
+// Compresses the app's files in the background. Until a file is compressed, the backend sends the original.
 spawn(process.execPath, ['build/compress.mjs'], { cwd: root, stdio: 'inherit' }).unref()

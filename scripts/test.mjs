@@ -4,9 +4,9 @@ import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { installPackages, root, runScript } from './prepare.mjs'
 
-await installPackages({ tools: true })
-const { ensureChromium } = await import('./chromium.mjs')
-process.env.CHROMIUM_PATH = (await ensureChromium()) ?? ''
+await installPackages({ includeDevPackages: true })
+const { findOrInstallChromium } = await import('./chromium.mjs')
+process.env.CHROMIUM_PATH = (await findOrInstallChromium()) ?? ''
 
 let passed = 0
 let failed = 0

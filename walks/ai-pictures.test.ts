@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { backend, pauseBeforeTap, setPhotosToPick, createPhone } from './phone'
+import { backend, waitToAvoidDoubleTap, setPhotosToPick, createPhone } from './phone'
 
 /** Returns the URL of the picture that the card of a space shows in front of the cover. */
 const getSpacePicture = (page: Page, space: string) =>
@@ -25,7 +25,7 @@ test('the owner of a cat gets a cartoon of it, even if they leave the page and r
   // The restarted app still shows the photo.
   await page.getByRole('img', { name: '宠物照片' }).waitFor()
   const cartoon = await page.getByRole('img', { name: '年糕的卡通形象' }).getAttribute('src')
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '确认保存' }).dblclick()
   await page.getByText('保存成功').waitFor()
   await expect.poll(() => page.getByRole('button', { name: '卡通图' }).locator('img').getAttribute('src')).toBe(cartoon)
@@ -56,7 +56,7 @@ test('the home tab shows a new pet in its space as soon as the pet has a cartoon
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
   await page.getByRole('button', { name: '生成卡通形象' }).click()
   await page.getByText('橘子的主页和空间都会用上它').waitFor()
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '确认保存' }).click()
   await page.getByText('保存成功').waitFor()
   await page.goto('/pages/index/index')
@@ -73,7 +73,7 @@ test('the owner of a space creates a picture for it, which does not undo a chang
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
   await page.getByRole('button', { name: '生成卡通形象' }).click()
   await page.getByText('生成结果').waitFor()
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
 
   const { accessToken: token } = await backend.signIn('13800000001')
   await backend.call('/app-api/pet/space/update', { method: 'PUT', token, body: { id: 3, name: '热带雨林' } })
@@ -92,7 +92,7 @@ test('a user turns a photo into nine stickers and saves one, in the app and on t
   await backend.control('next', { path: '/app-api/pet/coze/get-agent-img', status: 503 })
   await page.getByRole('button', { name: '生成表情包' }).click()
   await page.getByRole('alert').getByText('请求超时，请稍后重试').waitFor()
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '重试' }).click()
   await page.getByRole('button', { name: '查看表情包 9' }).waitFor()
   const downloadInApp = page.waitForEvent('download')

@@ -1,4 +1,7 @@
 import { buildCompleteApp } from '../scripts/prepare.mjs'
 
-/** Runs before the end-to-end tests. They need the built app, and choose pictures of the sample content as photos. */
+/**
+ * Vitest calls this function before the end-to-end tests. They need the built app and all sample pictures, because some
+ * tests choose these pictures as photos.
+ */
 export default buildCompleteApp

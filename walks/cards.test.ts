@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { backend, getDeviceCommands, pauseBeforeTap, createPhone } from './phone'
+import { backend, getCommandsSentToDevices, waitToAvoidDoubleTap, createPhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
@@ -9,7 +9,7 @@ test('an owner feeds the fish, changes fan speed, water and heater, and sets a l
   await page.goto(TANK)
   const findCard = (name: string) => page.getByRole('region', { name })
   async function confirm() {
-    await pauseBeforeTap(page)
+    await waitToAvoidDoubleTap(page)
     await page.getByRole('dialog').last().getByRole('button', { name: '确定' }).tap()
   }
   const waitForText = (text: string) => page.getByText(text, { exact: true }).waitFor()
@@ -27,7 +27,7 @@ test('an owner feeds the fish, changes fan speed, water and heater, and sets a l
   await waitForText('喂食保护中，5分钟后可开启水泵')
 
   // The test scrolls at once, so that the fan may now be where the pump was. The app could take that for a double tap.
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await findCard('风扇控制').getByRole('switch').tap()
   await waitForText('风扇已打开')
   await findCard('风扇控制').getByRole('button', { name: '2档' }).tap()
@@ -51,7 +51,7 @@ test('an owner feeds the fish, changes fan speed, water and heater, and sets a l
   await confirm()
   await waitForText('1个阈值设置成功')
 
-  expect(await getDeviceCommands()).toEqual([
+  expect(await getCommandsSentToDevices()).toEqual([
     ['6737', 'execute_feeding', { times: 3 }],
     ['6737', 'fan_on', true],
     ['6737', 'fan_gear', 2],

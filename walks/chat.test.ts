@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import type { MessageRecord } from '../app/data/chat/message'
-import { backend, pauseBeforeTap, createPhone } from './phone'
+import { backend, waitToAvoidDoubleTap, createPhone } from './phone'
 
 const XIAOLIN = '13800000001'
 const CHATS = '/app-api/pet/chat/conversations'
@@ -27,12 +27,12 @@ async function startChat(name: string) {
 async function sendMessage(page: Page, text: string) {
   await page.getByRole('textbox').fill(text)
   // A person types more slowly. Without this pause, the app would take the tap for the second half of a double tap.
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '发送', exact: true }).click()
 }
 
 /** Reads the messages that the page currently contains. Long chats only draw those near the screen. */
-const readRows = (page: Page) =>
+const readVisibleMessages = (page: Page) =>
   page.evaluate(() =>
     [...document.querySelectorAll('.messages .row')].map((row): Row => [
       row.id.replace('msg-', ''),
@@ -41,7 +41,7 @@ const readRows = (page: Page) =>
   )
 
 /** Scrolls through the whole chat and reads all its messages. */
-async function readAllRows(page: Page) {
+async function readAllMessages(page: Page) {
   const rowsById = new Map<string, string>()
   const scroll = (distance: number) =>
     page.evaluate((by) => {
@@ -53,13 +53,13 @@ async function readAllRows(page: Page) {
   for (let previousPosition = -1; previousPosition !== position; position = await scroll(400)) {
     previousPosition = position
     await page.waitForTimeout(60)
-    for (const [id, text] of await readRows(page)) rowsById.set(id, text)
+    for (const [id, text] of await readVisibleMessages(page)) rowsById.set(id, text)
   }
   return [...rowsById]
 }
 
 /** Reads all messages of a chat from the backend. */
-async function readBackendRows(id: number): Promise<Row[]> {
+async function readBackendMessages(id: number): Promise<Row[]> {
   const { accessToken: token } = await backend.signIn(XIAOLIN)
   const list: MessageRecord[] = []
   for (let pageNo = 1, total = 1; list.length < total; pageNo++) {
@@ -92,7 +92,7 @@ test('a user chats with a cat, reads the chat again without a network, and nobod
   await page.getByRole('button', { name: '更多' }).click()
   await page.getByRole('button', { name: '相册' }).click()
   const readPictures = async () =>
-    (await readBackendRows(id)).filter(([name, text]) => name.startsWith('local_') && !text)
+    (await readBackendMessages(id)).filter(([name, text]) => name.startsWith('local_') && !text)
   await expect.poll(readPictures).toHaveLength(1)
   await page.getByRole('textbox').fill('还没写完')
   await page.goBack()
@@ -194,14 +194,14 @@ test(
     /** Returns the messages on the phone, and as many of the latest ones in the backend. */
     async function compare(read: () => Promise<Row[]>) {
       const onPhone = await read()
-      return { onPhone, onBackend: (await readBackendRows(id)).slice(-onPhone.length) }
+      return { onPhone, onBackend: (await readBackendMessages(id)).slice(-onPhone.length) }
     }
     const areSame = ({ onPhone, onBackend }: Awaited<ReturnType<typeof compare>>) =>
       onPhone.length > 0 && JSON.stringify(onPhone) === JSON.stringify(onBackend)
     // Compares the visible messages before it scrolls, because scrolling would load missing ones.
-    await expect.poll(() => compare(() => readRows(page)), pollOptions).toSatisfy(areSame)
-    await expect.poll(() => compare(() => readAllRows(page)), pollOptions).toSatisfy(areSame)
-    const receivedTexts = (await readBackendRows(id)).flatMap(([name, text]) =>
+    await expect.poll(() => compare(() => readVisibleMessages(page)), pollOptions).toSatisfy(areSame)
+    await expect.poll(() => compare(() => readAllMessages(page)), pollOptions).toSatisfy(areSame)
+    const receivedTexts = (await readBackendMessages(id)).flatMap(([name, text]) =>
       name.startsWith('local_') ? [text] : [],
     )
     expect(receivedTexts.toSorted(), pastEvents.join(' ')).toEqual(sentTexts.toSorted())

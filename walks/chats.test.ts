@@ -6,15 +6,16 @@ const XIAOLIN = '13800000001'
 const CHATS = '/api/app-api/pet/chat/conversations'
 const [CAT, FISH] = [3, 5]
 
-const findRows = (page: Page) => page.locator('main .chat, .scroll-area .chat')
-const findRow = (page: Page, name: string) => findRows(page).filter({ has: page.locator('strong', { hasText: name }) })
+const findChatRows = (page: Page) => page.locator('main .chat, .scroll-area .chat')
+const findChatRow = (page: Page, name: string) =>
+  findChatRows(page).filter({ has: page.locator('strong', { hasText: name }) })
 const sendPetMessage = (petId: number, text: string) =>
   backend.control('chat', { mobile: XIAOLIN, say: { petId, text } })
 
 async function chooseMenuItem(page: Page, name: string, action: string) {
   // Waits until the previous menu has closed, because it has buttons with the same names.
   await page.getByRole('button', { name: '取消', exact: true }).waitFor({ state: 'hidden' })
-  await findRow(page, name).first().hover()
+  await findChatRow(page, name).first().hover()
   await page.mouse.down()
   await page.getByRole('button', { name: action, exact: true }).waitFor()
   await page.mouse.up()
@@ -26,20 +27,20 @@ test('a user sees the latest and the unread messages of each chat on all their p
   const { page: otherPage } = await createPhone({ signedInAs: XIAOLIN })
   for (const currentPage of [page, otherPage]) {
     await currentPage.goto('/pages/chatList/chatList')
-    await findRow(currentPage, '泡泡').first().waitFor()
+    await findChatRow(currentPage, '泡泡').first().waitFor()
   }
   await sendPetMessage(FISH, '水面上有一片叶子')
-  await expect.poll(() => findRow(page, '泡泡').last().innerText()).toMatch(/水面上有一片叶子\s*1$/)
+  await expect.poll(() => findChatRow(page, '泡泡').last().innerText()).toMatch(/水面上有一片叶子\s*1$/)
   // The pinned chat stays above the one with the latest message.
-  expect(await findRows(page).locator('strong').first().innerText()).toBe('年糕')
+  expect(await findChatRows(page).locator('strong').first().innerText()).toBe('年糕')
 
   await page.getByText('水面上有一片叶子').click()
   await page.getByRole('textbox').fill('看见了吗')
-  await expect.poll(() => findRow(otherPage, '泡泡').last().innerText()).not.toMatch(/1$/)
+  await expect.poll(() => findChatRow(otherPage, '泡泡').last().innerText()).not.toMatch(/1$/)
   await sendPetMessage(FISH, '还在那里')
   await page.getByText('还在那里').waitFor()
   await page.goBack()
-  await expect.poll(() => findRow(page, '泡泡').last().innerText()).toMatch(/\[草稿\] 看见了吗$/)
+  await expect.poll(() => findChatRow(page, '泡泡').last().innerText()).toMatch(/\[草稿\] 看见了吗$/)
 
   // Another user signs in on the same phone.
   const { accessToken, userId } = await backend.signIn('13800000002')
@@ -57,7 +58,7 @@ test('a user sees the latest and the unread messages of each chat on all their p
 test('a user pins and deletes a chat, gets an error for the first attempt, and sees the result on another phone', async () => {
   const { page } = await createPhone({ signedInAs: XIAOLIN })
   await page.goto('/pages/chatList/chatList')
-  await findRow(page, '可乐').first().waitFor()
+  await findChatRow(page, '可乐').first().waitFor()
   await backend.control('next', { path: `${CHATS}/pin`, code: 400, msg: '现在不能置顶' })
   await chooseMenuItem(page, '可乐', '置顶')
   await page.getByText('现在不能置顶').waitFor()
@@ -65,22 +66,22 @@ test('a user pins and deletes a chat, gets an error for the first attempt, and s
   await page.getByText('已置顶').waitFor()
   const { page: otherPage } = await createPhone({ signedInAs: XIAOLIN })
   await otherPage.goto('/pages/chatList/chatList')
-  await findRow(otherPage, '可乐').first().waitFor()
+  await findChatRow(otherPage, '可乐').first().waitFor()
 
   await backend.control('next', { path: `${CHATS}/2`, code: 1004001, msg: '稍后再删' })
   await chooseMenuItem(page, '可乐', '删除该聊天')
   await page.getByRole('button', { name: '删除', exact: true }).click()
   await page.getByText('稍后再删').waitFor()
-  expect(await findRow(page, '可乐').count()).toBe(2)
+  expect(await findChatRow(page, '可乐').count()).toBe(2)
   await page.getByRole('button', { name: '删除', exact: true }).click()
   await page.getByText('已删除').waitFor()
   await page.reload()
-  await expect.poll(() => findRow(page, '可乐').count()).toBe(1)
+  await expect.poll(() => findChatRow(page, '可乐').count()).toBe(1)
 
   // The other phone still shows the deleted chat. It removes the chat when the user opens it.
-  await findRow(otherPage, '可乐').first().click()
+  await findChatRow(otherPage, '可乐').first().click()
   await otherPage.getByText('这个聊天或它的宠物已删除').waitFor()
-  await expect.poll(() => findRow(otherPage, '可乐').count()).toBe(1)
+  await expect.poll(() => findChatRow(otherPage, '可乐').count()).toBe(1)
   expect(new URL(otherPage.url()).pathname).toBe('/pages/chatList/chatList')
 })
 
@@ -117,8 +118,8 @@ test('a user creates only one group chat, despite double taps and a lost reply, 
   await page.goBack()
   await page.getByRole('button', { name: '删除聊天' }).click()
   await page.getByRole('button', { name: '删除', exact: true }).click()
-  await findRow(page, '年糕').first().waitFor()
-  expect(await findRow(page, '泡泡、年糕').count()).toBe(0)
+  await findChatRow(page, '年糕').first().waitFor()
+  expect(await findChatRow(page, '泡泡、年糕').count()).toBe(0)
   await sendPetMessage(CAT, '饿')
-  await expect.poll(() => findRow(page, '年糕').first().innerText()).toMatch(/饿/)
+  await expect.poll(() => findChatRow(page, '年糕').first().innerText()).toMatch(/饿/)
 })

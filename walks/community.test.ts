@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { backend, createButtonFinder, pauseBeforeTap, createPhone } from './phone'
+import { backend, createButtonFinder, waitToAvoidDoubleTap, createPhone } from './phone'
 
 vi.setConfig({ testTimeout: 120_000 })
 
 const POST = '/pagesE/community/detail?id=21'
-const confirm = (page: Page, buttonName: string) =>
+const clickDialogButton = (page: Page, buttonName: string) =>
   page.getByRole('dialog').getByRole('button', { name: buttonName, exact: true }).click()
 
 test('a guest wants to comment on a post, signs in, returns to the post, comments and gets a reply', async () => {
@@ -55,11 +55,11 @@ test('two users register for an event with one free place, and the second one le
     await page.goto('/pagesE/community/activity-detail?id=305')
     await page.getByRole('button', { name: '立即报名' }).click()
   }
-  await confirm(pages[0], '确定')
+  await clickDialogButton(pages[0], '确定')
   await pages[0].getByText('报名成功').waitFor()
-  await confirm(pages[1], '确定')
+  await clickDialogButton(pages[1], '确定')
   await pages[1].getByRole('alert').getByText('活动已满员').waitFor()
-  await confirm(pages[1], '取消')
+  await clickDialogButton(pages[1], '取消')
   await pages[1].getByText('200/200人').waitFor()
 })
 
@@ -67,7 +67,7 @@ test('the author of a question accepts an answer, which closes the question', as
   const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto('/pagesE/community/question-detail?id=102')
   await page.getByRole('article').filter({ hasText: '周医生看异宠' }).getByRole('button', { name: '采纳' }).click()
-  await confirm(page, '确定')
+  await clickDialogButton(page, '确定')
   await page.getByRole('heading', { name: '最佳答案' }).waitFor()
   await page.getByRole('button', { name: '问题已解决，无法回答' }).waitFor()
 })
@@ -82,7 +82,7 @@ test('a user finds a post, follows its author, and stops following them in the l
   await page.getByText('不急，水养好了鱼自然好').waitFor()
   const findButton = createButtonFinder(page)
   await findButton('已关注').click()
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await findButton('关注').click()
   await page.getByText('关注成功').waitFor()
 
@@ -90,7 +90,7 @@ test('a user finds a post, follows its author, and stops following them in the l
   await page.getByRole('button', { name: /关注$/ }).click()
   const row = page.getByRole('listitem').filter({ hasText: '老顾养鱼四十年' })
   await row.getByRole('button', { name: '取消关注' }).click()
-  await confirm(page, '确定')
+  await clickDialogButton(page, '确定')
   await page.getByText('共关注了 4 个用户').waitFor()
   await page.reload()
   await page.getByText('共关注了 4 个用户').waitFor()

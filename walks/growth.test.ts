@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, pauseBeforeTap, setPhotosToPick, createPhone } from './phone'
+import { backend, waitToAvoidDoubleTap, setPhotosToPick, createPhone } from './phone'
 
 const getGrowthPath = (petId: number) => `/pagesD/pet/growth-track/growth-track?petId=${petId}&categoryId=1`
 
@@ -40,7 +40,7 @@ test('a user records the length of a fish, corrects it and deletes the record', 
   await page.getByRole('button', { name: '返回' }).last().click()
   await page.getByRole('button', { name: '继续编辑' }).click()
   await backend.control('next', { path: '/app-api/pet/growth/update', delay: 2000 })
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '保存' }).click()
   // A user who leaves the form while it is being saved gets no question. The list shows the change as soon as it is
   // saved.
@@ -83,7 +83,7 @@ test('a user adds a record with three photos; an earlier form that they closed u
   // The phone keeps the photos until the record is saved, because the backend deletes unused photos after some time.
   const countSavedFiles = () => page.evaluate(async () => (await (await caches.open('saved-files')).keys()).length)
   expect(await countSavedFiles()).toBe(3)
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByText('添加成功').waitFor()
   await page.getByText('换了新水草').waitFor()

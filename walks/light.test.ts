@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { backend, getDeviceCommands, createPhone } from './phone'
+import { backend, getCommandsSentToDevices, createPhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
@@ -20,7 +20,7 @@ test('an owner dims a lamp, chooses another lamp and a colour, and switches it o
   await page.mouse.down()
   await page.mouse.move(x + width / 4, y + height, { steps: 5 })
   await waitForText('亮度：25%')
-  expect(await getDeviceCommands()).toEqual([])
+  expect(await getCommandsSentToDevices()).toEqual([])
   await page.mouse.up()
 
   await card.getByRole('button', { name: '左灯' }).tap()
@@ -33,7 +33,7 @@ test('an owner dims a lamp, chooses another lamp and a colour, and switches it o
 
   await card.getByRole('switch').tap()
   await page.getByText('灯已关闭').waitFor()
-  expect(await getDeviceCommands()).toEqual([
+  expect(await getCommandsSentToDevices()).toEqual([
     ['6737', 'light_brightness', 25],
     ['6737', 'light_ctrl_sele_silent', 1],
     ['6737', 'light_color', 0xff0080],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, pauseBeforeTap, createPhone } from './phone'
+import { backend, waitToAvoidDoubleTap, createPhone } from './phone'
 
 const DEVICES = '/pagesC/device/my-devices/my-devices'
 
@@ -24,7 +24,7 @@ test('an owner renames a device, updates its firmware, and deletes another one t
 
   const tank = page.getByRole('article', { name: '主缸管家' })
   await tank.getByRole('button', { name: '更多操作' }).click()
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await tank.getByRole('button', { name: '删除' }).click()
   const confirmButton = page.getByRole('dialog').getByRole('button', { name: '删除' })
   await backend.control('next', {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, pauseBeforeTap, createPhone } from './phone'
+import { backend, waitToAvoidDoubleTap, createPhone } from './phone'
 
 test('a user reads a notice and then marks all as read', async () => {
   const { page } = await createPhone({ signedInAs: '13800000001' })
@@ -18,7 +18,7 @@ test('a user reads a notice and then marks all as read', async () => {
   await page.getByRole('button', { name: '全部已读' }).click()
   await page.getByText('稍后再试').waitFor()
   expect(await page.getByRole('img', { name: '未读' }).count()).toBe(2)
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '全部已读' }).click()
   await page.getByText('已全部已读').waitFor()
   await expect.poll(() => page.getByRole('img', { name: '未读' }).count()).toBe(0)

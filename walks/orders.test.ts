@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, createButtonFinder, pauseBeforeTap, createPhone } from './phone'
+import { backend, createButtonFinder, waitToAvoidDoubleTap, createPhone } from './phone'
 
 test('a user orders the products in the cart with another address and a coupon, and pays at the second attempt', async () => {
   const { page } = await createPhone({ signedInAs: '13800000001' })
@@ -24,7 +24,7 @@ test('a user orders the products in the cart with another address and a coupon, 
   await findButton('保存').click()
   await findButton(/^林建国.*科尔沁左翼后旗/).click()
 
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await findButton(/^优惠券/).click()
   await page.getByRole('radio', { name: /水族用品9折券/ }).click()
   await findButton('确定').click()

@@ -15,8 +15,8 @@ export interface CapacitorSimulation {
   calls: [name: string, options: Record<string, string>][]
   /** What the plugin methods return, by their names, such as "Network.getStatus". */
   results: Record<string, unknown>
-  /** Simulates an event of a plugin, for example `emit('App', 'backButton')`. */
-  emit(plugin: string, event: string, data?: unknown): void
+  /** Simulates an event of a plugin, for example `emitPluginEvent('App', 'backButton')`. */
+  emitPluginEvent(plugin: string, event: string, data?: unknown): void
 }
 declare global {
   interface Window {
@@ -40,7 +40,7 @@ beforeAll(async () => {
  * Serves the pages of the built app, and the files that the app has written with the Filesystem plugin. Returns these
  * files by their paths.
  */
-async function servePages(context: BrowserContext) {
+async function serveBuiltApp(context: BrowserContext) {
   const files = new Map<string, Buffer>()
   await context.exposeFunction('writeFile', (path: string, data: string | null, isAppended: boolean) => {
     const newBytes = Buffer.from(data ?? '', 'base64')
@@ -65,28 +65,30 @@ async function servePages(context: BrowserContext) {
  * Opens a browser window that behaves like a phone with the packaged app. On Android, the user must still accept the
  * privacy prompt.
  */
-export async function createPackagedPhone({
+export async function createPhoneWithPackagedApp({
   platform,
   ...options
 }: PhoneOptions & Pick<CapacitorSimulation, 'platform'>) {
   const { page, phone: context } = await createPhone(options)
   // Without this permission, the browser would block requests to the backend on this computer.
   await context.grantPermissions(['local-network-access'])
-  const files = await servePages(context)
+  const files = await serveBuiltApp(context)
   await context.addInitScript(addCapacitorSimulation, platform)
   const openPath = (path = '/') => page.goto(ORIGIN + path)
-  const emit = (plugin: string, event: string, data?: unknown) =>
-    page.evaluate((options) => window.phone.emit(...options), [plugin, event, data] as [string, string, unknown])
-  /** Returns the options of all calls of a plugin method. */
-  const getCalls = (name: string) =>
+  const emitPluginEvent = (plugin: string, event: string, data?: unknown) =>
+    page.evaluate((options) => window.phone.emitPluginEvent(...options), [plugin, event, data] as [
+      string,
+      string,
+      unknown,
+    ])
+  /** Returns the options of all calls of a plugin method, such as "App.exitApp". */
+  const getPluginCalls = (method: string) =>
     page.evaluate(
-      (wantedName) =>
-        window.phone.calls
-          .filter(([callPluginMethod]) => callPluginMethod === wantedName)
-          .map(([, options]) => options),
-      name,
+      (wantedMethod) =>
+        window.phone.calls.filter(([calledMethod]) => calledMethod === wantedMethod).map(([, options]) => options),
+      method,
     )
-  return { page, context, files, openPath, emit, getCalls }
+  return { page, context, files, openPath, emitPluginEvent, getPluginCalls }
 }
 
 /** Adds the simulation of Capacitor to the page. It runs in the page, before the app's own scripts. */
@@ -99,7 +101,7 @@ function addCapacitorSimulation(platform: CapacitorSimulation['platform']) {
   window.phone = {
     platform,
     calls: [],
-    emit: (plugin, event, data) => getListeners(`${plugin}.${event}`).forEach((listener) => listener(data)),
+    emitPluginEvent: (plugin, event, data) => getListeners(`${plugin}.${event}`).forEach((listener) => listener(data)),
     results: {
       'Network.getStatus': { connected: true, connectionType: 'wifi' },
       'StatusBar.getInfo': { height: 24 },

@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { backend, pauseBeforeTap, createPhone } from './phone'
+import { backend, waitToAvoidDoubleTap, createPhone } from './phone'
 
 const PETS = '/pagesD/pet/pet-info/pet-info'
 const findRequests = async (path: string) =>
@@ -50,11 +50,11 @@ test('a user adds a cat with a photo, changes its name and deletes it', async ()
     await route.abort()
   }
   await page.route('**/pet/pet/create', loseReply, { times: 1 })
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByText('创建失败，请稍后重试').waitFor()
   await pressButton(page, '确定')
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '完成' }).dblclick()
   await page.getByText('空间"奶油的小窝"已创建！').waitFor()
   expect(await findRequests('/pet/space/create')).toHaveLength(1)

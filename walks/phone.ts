@@ -50,7 +50,8 @@ export async function createPhone(options: PhoneOptions = {}): Promise<{ page: P
       is_logged_in: true,
     })
   }
-  // This also runs after each reload. It must not overwrite what the app has stored since then.
+  // Writes the values only into an empty storage, because this script also runs after each reload and must not overwrite
+  // what the app has stored.
   await phone.addInitScript((values) => {
     if (localStorage.length) return
     for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
@@ -88,7 +89,7 @@ export async function createPhone(options: PhoneOptions = {}): Promise<{ page: P
  * Returns all commands that devices have received: the last four digits of the device's id, the property or function,
  * and its value or parameters.
  */
-export async function getDeviceCommands() {
+export async function getCommandsSentToDevices() {
   const requests = (await backend.control('requests')) as { path: string; body: Record<string, unknown> }[]
   return requests.flatMap(({ path, body }) => {
     const [, deviceId, commandPath] = /(\d+)\/(property\/set|function\/\w+)$/.exec(path) ?? []
@@ -103,11 +104,11 @@ export async function getDeviceCommands() {
 }
 
 /**
- * Sets the photos that the app gets when the user chooses photos next. `names` are sample pictures, such as
+ * Sets the photos that the app gets when the user chooses photos next. `pictureNames` are sample pictures, such as
  * "moment/sofa".
  */
-export function setPhotosToPick(page: Page, ...names: string[]) {
-  const files = names.map((name) => readFileSync(`public/static/sample/${name}.jpg`, 'base64'))
+export function setPhotosToPick(page: Page, ...pictureNames: string[]) {
+  const files = pictureNames.map((name) => readFileSync(`public/static/sample/${name}.jpg`, 'base64'))
   return page.evaluate((files) => {
     const decodeBase64 = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
     window.simulatedPhone!.picks = files.map(
@@ -116,8 +117,8 @@ export function setPhotosToPick(page: Page, ...names: string[]) {
   }, files)
 }
 
-/** Waits until the app no longer takes the next tap for the second half of a double tap. */
-export const pauseBeforeTap = (page: Page) => page.waitForTimeout(500)
+/** Waits half a second. The app would ignore a tap that follows sooner, as part of a double tap. */
+export const waitToAvoidDoubleTap = (page: Page) => page.waitForTimeout(500)
 
 /**
  * Returns a function that finds a button by its name, but only on the visible page. Pages below it may have a button

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backend, pauseBeforeTap, createPhone } from './phone'
+import { backend, waitToAvoidDoubleTap, createPhone } from './phone'
 
 const TANK = '/pagesG/pet-detail/pet-detail?spaceId=4'
 const MAIN_TANK = '1965028713094516737'
@@ -18,17 +18,17 @@ test('an owner creates a scene with a light on weekday mornings and a fan for wa
   const { page } = await createPhone({ signedInAs: '13800000001' })
   const findSheet = (name: string) => page.getByRole('dialog', { name, exact: true })
   async function tapButton(name: string, container = page.getByRole('dialog').last()) {
-    await pauseBeforeTap(page)
+    await waitToAvoidDoubleTap(page)
     await container.getByRole('button', { name, exact: true }).tap()
   }
   /** Chooses entries in the list that belongs to a row of the task editor. */
   async function chooseInList(rowName: string, ...names: string[]) {
-    await pauseBeforeTap(page)
+    await waitToAvoidDoubleTap(page)
     await findSheet('添加任务')
       .getByRole('button', { name: new RegExp(`^${rowName}`) })
       .tap()
     for (const name of names) {
-      await pauseBeforeTap(page)
+      await waitToAvoidDoubleTap(page)
       await page.getByRole('dialog').last().getByText(name, { exact: true }).tap()
     }
   }
@@ -88,7 +88,7 @@ test('an owner uses scene templates, and must choose a device only if several de
   await page.goto(TANK)
   const card = page.getByRole('region', { name: '智能场景' })
   async function tapButton(name: string | RegExp) {
-    await pauseBeforeTap(page)
+    await waitToAvoidDoubleTap(page)
     await page.getByRole('dialog').last().getByRole('button', { name }).tap()
   }
   await card.getByRole('button', { name: /昼夜灯光/ }).tap()

@@ -10,7 +10,7 @@ const RECIPIENT = '13800000002'
 // Tests with two phones take longer on a busy computer.
 vi.setConfig({ testTimeout: 120_000 })
 
-const confirm = (page: Page, buttonName: string) =>
+const clickDialogButton = (page: Page, buttonName: string) =>
   page.getByRole('dialog').getByRole('button', { name: buttonName, exact: true }).click()
 
 async function chooseShareOptions(page: Page, space: string, excludedDevice: string) {
@@ -31,12 +31,12 @@ test('an owner shares a tank for a week, but without one of its devices; the rec
   await owner.getByPlaceholder('请输入对方的手机号').fill(RECIPIENT)
   await owner.getByRole('button', { name: '确认分享' }).click()
   await owner.getByText('空间已成功分享给对方').waitFor()
-  await confirm(owner, '确定')
+  await clickDialogButton(owner, '确定')
 
   await recipient.goto(`${SHARES}?tab=2`)
   const invitation = recipient.getByRole('article', { name: '小林的邀请' })
   await invitation.getByRole('button', { name: '接受', exact: true }).click()
-  await confirm(recipient, '确定')
+  await clickDialogButton(recipient, '确定')
   await recipient.getByText('已加入空间').waitFor()
   await recipient.goto(SPACES)
   await recipient.getByRole('tab', { name: '受邀' }).click()
@@ -47,7 +47,7 @@ test('an owner shares a tank for a week, but without one of its devices; the rec
 
   const share = owner.getByRole('article', { name: '客厅鱼缸' }).filter({ hasText: '阿满' })
   await share.getByRole('button', { name: '撤销' }).click()
-  await confirm(owner, '撤销')
+  await clickDialogButton(owner, '撤销')
   await owner.getByText('已撤销分享').waitFor()
   await recipient.getByText('对方可能已经停止分享').waitFor()
   await recipient.getByRole('button', { name: '返回', exact: true }).click()
@@ -76,7 +76,7 @@ test('a friend without an account opens a shared WeChat card, signs in, returns 
   await friend.getByRole('button', { name: '登录', exact: true }).click()
   await friend.waitForURL('**/share-receive?shareCode=*')
   await friend.getByRole('button', { name: '加入空间' }).click()
-  await confirm(friend, '确定')
+  await clickDialogButton(friend, '确定')
   await friend.waitForURL('**/pages/index/index')
   await friend.getByText('客厅鱼缸').waitFor()
 })

@@ -1,6 +1,6 @@
 import type { Request } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { pauseBeforeTap, createPhone } from './phone'
+import { waitToAvoidDoubleTap, createPhone } from './phone'
 
 const HOME = '**/pages/index/index'
 
@@ -162,7 +162,7 @@ test('a user taps "retry" after a script could not be loaded, and the app restar
   await retryButton.waitFor()
   await page.unroute('/')
   page.on('domcontentloaded', () => (isStuck = false))
-  await pauseBeforeTap(page)
+  await waitToAvoidDoubleTap(page)
   await retryButton.click()
   await page.getByRole('textbox', { name: '手机号' }).waitFor()
   expect(isStuck).toBe(false)

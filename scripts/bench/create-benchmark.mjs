@@ -6,31 +6,31 @@ import { chromium } from 'playwright-core'
 import { build } from 'vite'
 import { trainTopicClassifiers } from '../../backend/chat/companions/help-topics.ts'
 import { buildServer } from '../../backend/server.ts'
-import { ensureChromium } from '../chromium.mjs'
+import { findOrInstallChromium } from '../chromium.mjs'
 import { root } from '../prepare.mjs'
 import { createBenchmarkData } from './sample-data.ts'
 
-/** Builds two small pages to compare the app with. The benchmark's server serves them at `/bench/`. */
-async function buildComparisonPages(folder) {
+/** Builds two minimal pages to compare the app's speed with. The benchmark's server serves them at `/bench/`. */
+async function buildMinimalPages(outputFolder) {
   for (const name of ['bare', 'requests']) {
     await build({
       configFile: false,
       root,
       logLevel: 'error',
       build: {
-        outDir: folder,
+        outDir: outputFolder,
         emptyOutDir: false,
         copyPublicDir: false,
         rolldownOptions: {
           input: `scripts/bench/page-${name}.ts`,
           output: { entryFileNames: `${name}.js` },
-          // Leaves out the Vue components that `routes.ts` imports, because these two pages don't need them.
+          // Leaves out the Vue components that `routes.ts` imports, because the minimal pages don't need them.
           external: /\.vue$/,
         },
       },
     })
     writeFileSync(
-      join(folder, `${name}.html`),
+      join(outputFolder, `${name}.html`),
       `<!doctype html><div id="app"></div><script type="module" src="${name}.js"></script>`,
     )
   }
@@ -43,13 +43,17 @@ async function buildComparisonPages(folder) {
 export async function createBenchmark() {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const [login, collectorLogin] = await createBenchmarkData(join(folder, 'data'))
-  await buildComparisonPages(join(folder, 'pages'))
+  await buildMinimalPages(join(folder, 'pages'))
   const server = await buildServer({ dataDir: join(folder, 'data') })
   await server.register(serveFiles, { root: join(folder, 'pages'), prefix: '/bench/', decorateReply: false })
   const url = await server.listen({ port: 0 })
-  // The backend would otherwise do this after its first replies, which would slow down the first measurement.
+  // Trains the classifiers now. Otherwise the backend would train them after its first replies, which would slow down
+  // the first measurement.
   await trainTopicClassifiers()
-  const browser = await chromium.launch({ executablePath: await ensureChromium(), args: ['--js-flags=--expose-gc'] })
+  const browser = await chromium.launch({
+    executablePath: await findOrInstallChromium(),
+    args: ['--js-flags=--expose-gc'],
+  })
 
   const benchmark = {
     url,
@@ -59,14 +63,14 @@ export async function createBenchmark() {
      * Opens a browser window with the size of a phone, whose user has already agreed to the privacy terms. Also returns
      * a DevTools session (`cdp`), which can slow the phone down.
      */
-    async createPhone(options) {
+    async createPhone(browserOptions) {
       const phone = await browser.newContext({
         baseURL: url,
         viewport: { width: 390, height: 844 },
         deviceScaleFactor: 3,
         timezoneId: 'Asia/Shanghai',
         hasTouch: true,
-        ...options,
+        ...browserOptions,
       })
       await phone.addInitScript(() => localStorage.setItem('splash_privacy_consent_v1', '1'))
       const page = await phone.newPage()
@@ -92,7 +96,7 @@ export async function createBenchmark() {
       console.log(`${isGoodEnough ? '✓' : '✗'} ${name}: ${text} ${unit} (limit: ${limit})`)
     },
 
-    async close() {
+    async stopBrowserAndServer() {
       await browser.close()
       await server.close()
       rmSync(folder, { recursive: true })

@@ -2,16 +2,16 @@
 const RUNS = Number(process.env.RUNS || 7)
 
 /** Runs in the page. Resolves to the time in ms between the reply with the readings and the first drawn curve. */
-const measureChartTime = () =>
+const measureChartDrawing = () =>
   new Promise((resolve) => {
     const isReadingsReply = ({ name, responseEnd }) => name.endsWith('/bytypemutil') && responseEnd
-    function checkForChart() {
+    function waitForChart() {
       const reply = performance.getEntriesByType('resource').find(isReadingsReply)
       const curve = document.querySelector('[role=img] svg path[fill=none][stroke-width="2"]')
       if (reply && curve) resolve(performance.now() - reply.responseEnd)
-      else requestAnimationFrame(checkForChart)
+      else requestAnimationFrame(waitForChart)
     }
-    checkForChart()
+    waitForChart()
   })
 
 /**
@@ -26,7 +26,7 @@ export default async function measureFirstChart({ createPhone, signIn, reportRes
     await signIn(page)
     await cdp.send('Emulation.setCPUThrottlingRate', { rate: 4 })
     await page.goto('/pagesC/device/history-data/history-data?spaceId=4', { waitUntil: 'commit' })
-    times.push(await page.evaluate(measureChartTime))
+    times.push(await page.evaluate(measureChartDrawing))
     await phone.close()
   }
   reportResult('Time to draw the first chart', times.toSorted((a, b) => a - b)[RUNS >> 1], 300, 'ms')

@@ -10,14 +10,14 @@ const measureChatOpening = () =>
   new Promise((resolve) => {
     const start = performance.now()
     document.querySelector('button.chat').click()
-    function checkLastMessage() {
+    function waitForLastMessage() {
       const list = document.querySelector('.messages')
       const last = [...(list?.querySelectorAll('.row') ?? [])].at(-1)
       const { top, bottom } = last?.getBoundingClientRect() ?? {}
       const isVisible = bottom > 0 && top < innerHeight && list.scrollHeight - list.scrollTop - list.clientHeight < 2
-      requestAnimationFrame(() => (isVisible ? resolve(performance.now() - start) : checkLastMessage()))
+      requestAnimationFrame(() => (isVisible ? resolve(performance.now() - start) : waitForLastMessage()))
     }
-    checkLastMessage()
+    waitForLastMessage()
   })
 
 // -----------------------------------------------------------------------------------------------------------------

@@ -15,8 +15,9 @@ export default async function measureLeaks({ createPhone, reportResult }) {
   await page.waitForURL('**/pages/index/index')
   await cdp.send('Performance.enable')
 
-  async function openAndClosePage(count) {
-    for (let i = 0; i < count; i++) {
+  /** Opens and closes the sign-in page many times. Returns how much memory (in KB) and how many listeners remain. */
+  async function openAndClosePage(repetitions) {
+    for (let i = 0; i < repetitions; i++) {
       await page.getByRole('button', { name: '登 录' }).click()
       await page.waitForURL('**/pages/login/login')
       await page.goBack()
@@ -25,10 +26,10 @@ export default async function measureLeaks({ createPhone, reportResult }) {
     await page.waitForTimeout(1000)
     for (let i = 0; i < 5; i++) await page.evaluate(() => window.gc())
     const { metrics } = await cdp.send('Performance.getMetrics')
-    const getMetric = (name) => metrics.find((metric) => metric.name === name).value
+    const getMetricValue = (name) => metrics.find((metric) => metric.name === name).value
     return {
-      heap: getMetric('JSHeapUsedSize') / 1024,
-      listeners: getMetric('JSEventListeners'),
+      heap: getMetricValue('JSHeapUsedSize') / 1024,
+      listeners: getMetricValue('JSEventListeners'),
       intervals: await page.evaluate(() => window.countIntervals()),
     }
   }

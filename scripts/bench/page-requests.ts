@@ -4,13 +4,13 @@ import { getRequestHeaders, request } from '../../app/services/request'
 const PATH = '/app-api/member/app/agreement/latest'
 const QUERY = 'type=user_agreement'
 
-const sendWithApp = () => request({ url: PATH, data: { type: 'user_agreement' } })
-const sendWithFetch = async () =>
+const sendRequestWithApp = () => request({ url: PATH, data: { type: 'user_agreement' } })
+const sendRequestWithFetch = async () =>
   (await fetch(`${buildApiUrl(PATH)}?${QUERY}`, { headers: getRequestHeaders() })).json()
 
-async function measureTime(sendRequest: () => Promise<unknown>, times: number) {
+async function measureRequests(sendRequest: () => Promise<unknown>, count: number) {
   const started = performance.now()
-  for (let i = 0; i < times; i++) await sendRequest()
+  for (let i = 0; i < count; i++) await sendRequest()
   return performance.now() - started
 }
 
@@ -19,12 +19,12 @@ async function measureTime(sendRequest: () => Promise<unknown>, times: number) {
  * They take turns, so that a slow moment of the machine affects both.
  */
 async function compareRequestTimes() {
-  const totals = { ours: 0, bare: 0 }
-  await measureTime(sendWithFetch, 50)
-  await measureTime(sendWithApp, 50)
+  const totals = { appTime: 0, fetchTime: 0 }
+  await measureRequests(sendRequestWithFetch, 50)
+  await measureRequests(sendRequestWithApp, 50)
   for (let round = 0; round < 20; round++) {
-    totals.ours += await measureTime(sendWithApp, 50)
-    totals.bare += await measureTime(sendWithFetch, 50)
+    totals.appTime += await measureRequests(sendRequestWithApp, 50)
+    totals.fetchTime += await measureRequests(sendRequestWithFetch, 50)
   }
   return totals
 }

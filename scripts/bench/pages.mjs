@@ -55,40 +55,40 @@ const LOOKING_TIME = 2000
  * Simulates a tap on a push notification, which opens a page. Resolves to the time in ms until the page shows its
  * content.
  */
-const measurePageOpening = ([page, [selector, text]]) =>
+const measurePageOpening = ([path, [selector, text]]) =>
   new Promise((resolve, reject) => {
     // Leaves out the first 300 ms, because after a tap on a notification the app waits for an animation of the phone.
     const start = performance.now() + 300
-    window.simulatedPhone.sendPushMessage({ type: 'click', data: { payload: JSON.stringify({ page }) } })
-    function checkContent() {
-      const isOpen = page.startsWith(location.pathname)
+    window.simulatedPhone.sendPushMessage({ type: 'click', data: { payload: JSON.stringify({ page: path }) } })
+    function waitForContent() {
+      const isOpen = path.startsWith(location.pathname)
       const topPage = isOpen && document.querySelector('.pages > .page:not([inert])')
       const elements = topPage ? (selector ? [...topPage.querySelectorAll(selector)] : [topPage]) : []
       if (elements.some((element) => element.textContent.includes(text))) resolve(performance.now() - start)
-      else if (performance.now() - start > 20_000) reject(new Error(`${page} shows no ${selector} with "${text}"`))
-      else requestAnimationFrame(checkContent)
+      else if (performance.now() - start > 20_000) reject(new Error(`${path} shows no ${selector} with "${text}"`))
+      else requestAnimationFrame(waitForContent)
     }
-    checkContent()
+    waitForContent()
   })
 
 /** Scrolls the page down. Resolves to the longest time in ms between two frames. */
 const measureScrolling = () =>
   new Promise((resolve) => {
-    const getScrollRange = ({ scrollHeight, clientHeight }) => scrollHeight - clientHeight
+    const getScrollableHeight = ({ scrollHeight, clientHeight }) => scrollHeight - clientHeight
     const [page] = [...document.querySelectorAll('.pages > .page:not([inert]) *')]
       .filter((element) => /auto|scroll/.test(getComputedStyle(element).overflowY))
-      .sort((element, otherElement) => getScrollRange(otherElement) - getScrollRange(element))
+      .sort((element, otherElement) => getScrollableHeight(otherElement) - getScrollableHeight(element))
     const frameTimes = []
     let lastFrameAt = performance.now()
-    function scrollStep() {
+    function scrollOneStep() {
       const now = performance.now()
       frameTimes.push(now - lastFrameAt)
       lastFrameAt = now
       page.scrollTop += 60
-      if (frameTimes.length < 120) requestAnimationFrame(scrollStep)
+      if (frameTimes.length < 120) requestAnimationFrame(scrollOneStep)
       else resolve(Math.max(...frameTimes.slice(2)))
     }
-    requestAnimationFrame(scrollStep)
+    requestAnimationFrame(scrollOneStep)
   })
 
 // -----------------------------------------------------------------------------------------------------------------
@@ -127,17 +127,17 @@ export default async function measureMainPages(benchmark) {
     normalRuns.push(await measurePages(benchmark, PAGES))
     collectorRuns.push(await measurePages(benchmark, COLLECTOR_PAGES, benchmark.collectorLogin))
   }
-  const reportTimes = (runs, getLimit) => {
+  const reportMedianTimes = (runs, getLimitForPath) => {
     for (const path of Object.keys(runs[0]))
-      benchmark.reportResult(`  ${path}`, median(runs.map((run) => run[path])), getLimit(path), 'ms')
+      benchmark.reportResult(`  ${path}`, median(runs.map((run) => run[path])), getLimitForPath(path), 'ms')
   }
   const getOpeningTimes = (runs) => runs.map(({ opening }) => opening)
   console.log(`Time from the tap to the content of a page, on a slow phone (medians of ${RUNS} runs):`)
-  reportTimes(getOpeningTimes(normalRuns), (path) => PAGES[path][2] ?? ONE_REQUEST_LIMIT)
+  reportMedianTimes(getOpeningTimes(normalRuns), (path) => PAGES[path][2] ?? ONE_REQUEST_LIMIT)
   console.log('The same for a user with 30 spaces, 200 devices and 3000 photos:')
-  reportTimes(getOpeningTimes(collectorRuns), (path) => COLLECTOR_PAGES[path][2] ?? ONE_REQUEST_LIMIT)
+  reportMedianTimes(getOpeningTimes(collectorRuns), (path) => COLLECTOR_PAGES[path][2] ?? ONE_REQUEST_LIMIT)
   console.log('Longest time between two frames while these pages scroll:')
-  reportTimes(
+  reportMedianTimes(
     collectorRuns.map(({ scrolling }) => scrolling),
     () => 34,
   )

@@ -11,10 +11,12 @@ import { createSessions } from '../../backend/users/sessions'
 /** Id of the plant with 3000 photos. It belongs to 阿满. */
 export const PLANT_WITH_MANY_PHOTOS = 101
 
-/** Adds a copy of the device 主缸管家, which controls a fish tank, to a space. The number makes id and name unique. */
-function addTankController(store: Store, owner: number, spaceId: number, number: number) {
+/** Adds a copy of the device 主缸管家, which controls a fish tank, to a space. `deviceNumber` makes id and name unique. */
+function addTankController(store: Store, ownerId: number, spaceId: number, deviceNumber: number) {
   const { id, ...tank } = store.open(DEVICES).get(MAIN_TANK)!
-  const device = store.open(DEVICES).add({ ...tank, id: id.slice(0, -4) + number, owner, name: `管家${number}` })
+  const device = store
+    .open(DEVICES)
+    .add({ ...tank, id: id.slice(0, -4) + deviceNumber, owner: ownerId, name: `管家${deviceNumber}` })
   createSpaceAccess(store).moveToSpace(spaceId, BINDING.DEVICE, device.id)
 }
 
@@ -32,11 +34,11 @@ function addLongChat(store: Store) {
 
 /** Gives the user 阿满 30 spaces, 200 devices and an album with 3000 photos. */
 function addManyRecords(store: Store) {
-  const listCollectorSpaces = () => store.open(SPACES).where('owner', COLLECTOR)
-  const { id: _, ...space } = listCollectorSpaces()[0]!
-  while (listCollectorSpaces().length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
+  const listSpacesOfUser = () => store.open(SPACES).where('owner', COLLECTOR)
+  const { id: _, ...space } = listSpacesOfUser()[0]!
+  while (listSpacesOfUser().length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
   const devices = store.open(DEVICES).where('owner', COLLECTOR).length
-  for (let i = devices; i < 200; i++) addTankController(store, COLLECTOR, listCollectorSpaces()[i % 30]!.id, 2000 + i)
+  for (let i = devices; i < 200; i++) addTankController(store, COLLECTOR, listSpacesOfUser()[i % 30]!.id, 2000 + i)
 
   const album = { petId: PLANT_WITH_MANY_PHOTOS, title: '三千张', description: '', isAuto: false, coverPhotoId: null }
   const { id: albumId, petId } = store.open(ALBUMS).add(album)

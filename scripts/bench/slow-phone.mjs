@@ -9,16 +9,18 @@ const RUNS = Number(process.env.RUNS || 7)
  * Clicks the menu button of the home tab until the menu opens. Resolves to the time in ms since the start of the page
  * load.
  */
-const measureTimeUntilTappable = () =>
+const measureTimeUntilMenuOpens = () =>
   new Promise((resolve) => {
-    function tryMenuButton() {
+    function clickUntilMenuOpens() {
       const button = document.querySelector('.home-header [aria-expanded]')
       const { x, y, width, height } = button?.getBoundingClientRect() ?? {}
       const isOnTop = button?.contains(document.elementFromPoint(x + width / 2, y + height / 2))
       if (isOnTop) button.click()
-      requestAnimationFrame(() => (button?.ariaExpanded === 'true' ? resolve(performance.now()) : tryMenuButton()))
+      requestAnimationFrame(() =>
+        button?.ariaExpanded === 'true' ? resolve(performance.now()) : clickUntilMenuOpens(),
+      )
     }
-    tryMenuButton()
+    clickUntilMenuOpens()
   })
 
 const measureFirstPaint = () =>
@@ -30,23 +32,23 @@ const measureFirstPaint = () =>
   )
 
 /** Opens a space from the home tab. Resolves to the time in ms until it shows the current brightness of its lamp. */
-const measureSpaceOpening = (name) =>
+const measureSpaceOpening = (spaceName) =>
   new Promise((resolve) => {
     const start = performance.now()
     const spaceButton = [...document.querySelectorAll('.space .open')].find(
-      (button) => button.textContent.trim() === name,
+      (button) => button.textContent.trim() === spaceName,
     )
     spaceButton.click()
-    function checkLightCard() {
+    function waitForBrightness() {
       const card = document.querySelector('[aria-label="灯光控制"]')
       if (card?.textContent.includes('80%')) resolve(performance.now() - start)
-      else requestAnimationFrame(checkLightCard)
+      else requestAnimationFrame(waitForBrightness)
     }
-    checkLightCard()
+    waitForBrightness()
   })
 
 /** Sets `window.nextTap` to a promise of the time in ms between the next tap and the next frame after it. */
-function watchNextTap() {
+function measureNextTap() {
   window.nextTap = new Promise((resolve) =>
     new PerformanceObserver((list) => {
       const click = list.getEntriesByName('click')[0]
@@ -85,13 +87,13 @@ async function measureOneRun({ createPhone, signIn }) {
   times.bare = await page.evaluate(measureFirstPaint)
 
   await openPath('/')
-  times.firstVisit = await page.evaluate(measureTimeUntilTappable)
+  times.firstVisit = await page.evaluate(measureTimeUntilMenuOpens)
   times.firstPicture = await page.evaluate(measureFirstPaint)
   await page.waitForFunction(() => navigator.serviceWorker.controller)
 
   await signIn(page)
   await openPath('/')
-  times.nextVisit = await page.evaluate(measureTimeUntilTappable)
+  times.nextVisit = await page.evaluate(measureTimeUntilMenuOpens)
 
   // Users look at the home tab before they open a space. Meanwhile the app loads the code of the space page.
   await page.waitForFunction(() =>
@@ -101,7 +103,7 @@ async function measureOneRun({ createPhone, signIn }) {
   const lightCard = page.getByRole('region', { name: '灯光控制' })
   // The last cards of the page appear a second after the first ones.
   await page.waitForTimeout(2000)
-  await page.evaluate(watchNextTap)
+  await page.evaluate(measureNextTap)
   await tapElement(cdp, lightCard.getByRole('switch'))
   times.tap = await page.evaluate(() => window.nextTap)
   await page.goBack()
@@ -115,19 +117,29 @@ async function measureOneRun({ createPhone, signIn }) {
 export default async function measureTypicalUse(benchmark) {
   const runs = []
   for (let i = 0; i < RUNS; i++) runs.push(await measureOneRun(benchmark))
-  const getMedian = (name) => median(runs.map((times) => times[name]))
+  const getMedianTime = (step) => median(runs.map((times) => times[step]))
   console.log(
-    `Times on a slow phone (medians of ${RUNS} runs). An empty page takes ${(getMedian('bare') / 1000).toFixed(2)} s:`,
+    `Times on a slow phone (medians of ${RUNS} runs). An empty page takes ${(getMedianTime('bare') / 1000).toFixed(2)} s:`,
   )
-  benchmark.reportResult('  First visit, until the first picture', getMedian('firstPicture') / 1000, 1.3, 's')
-  benchmark.reportResult('  First visit, until the home tab responds to taps', getMedian('firstVisit') / 1000, 2.2, 's')
+  benchmark.reportResult('  First visit, until the first picture', getMedianTime('firstPicture') / 1000, 1.3, 's')
+  benchmark.reportResult(
+    '  First visit, until the home tab responds to taps',
+    getMedianTime('firstVisit') / 1000,
+    2.2,
+    's',
+  )
   benchmark.reportResult(
     '  Second visit, until the home tab responds to taps',
-    getMedian('nextVisit') / 1000,
+    getMedianTime('nextVisit') / 1000,
     0.85,
     's',
   )
-  benchmark.reportResult('  First opening of a space, until it shows live values', getMedian('space') / 1000, 1.8, 's')
-  benchmark.reportResult('  Opening of a space with twelve devices', getMedian('largeSpace') / 1000, 2.5, 's')
-  benchmark.reportResult('  Tap on a switch, until the next frame', getMedian('tap'), 50, 'ms')
+  benchmark.reportResult(
+    '  First opening of a space, until it shows live values',
+    getMedianTime('space') / 1000,
+    1.8,
+    's',
+  )
+  benchmark.reportResult('  Opening of a space with twelve devices', getMedianTime('largeSpace') / 1000, 2.5, 's')
+  benchmark.reportResult('  Tap on a switch, until the next frame', getMedianTime('tap'), 50, 'ms')
 }
