@@ -25,12 +25,12 @@ export function usePost(
   { postInQuery, getReadOnlyReason }: { postInQuery?: PostView; getReadOnlyReason?: () => string } = {},
 ) {
   let hasRequested = false
-  async function requestPost() {
+  async function getPostFromQueryOrBackend() {
     const usesQueryPost = postInQuery && (!hasRequested || postInQuery.id === SAMPLE_POST.id)
     hasRequested = true
     return usesQueryPost ? { code: 0, data: postInQuery } : loadPost(id)
   }
-  const post = useRecord<PostView>(requestPost, {
+  const post = useRecord<PostView>(getPostFromQueryOrBackend, {
     cache: createResponseCacheByKey('community_posts', () => String(id)),
   })
   const operations = useSignedInOperations(getReadOnlyReason)

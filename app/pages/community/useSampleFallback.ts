@@ -6,8 +6,9 @@ import { showToast } from '../../shell/overlays'
 export const SAMPLE_READ_ONLY_REASON = '演示内容不能互动，请刷新后再试'
 
 /**
- * Shows a sample if the data could not be loaded and there is no older data. The sample disappears when the data
- * arrives. Pass `sourceOrSample` to `LoadedContent`, which shows the error message below the sample.
+ * Replaces data that could not be loaded with a sample, if there is no older data. The sample disappears when the data
+ * arrives. The component `LoadedContent` can show the returned `sourceOrSample`, with the error message below the
+ * sample.
  */
 export function useSampleFallback<Data>(
   source: LoadState & { data: Readonly<Ref<Data | null>>; isGone: Readonly<Ref<boolean>> },

@@ -6,8 +6,8 @@ export const posterHeight = 650
 const PIXEL_RATIO = 2
 
 const qrcodeSize = 280
-const CODE_POSITION = { x: (posterWidth - qrcodeSize) / 2, y: 230 }
-const CODE_CENTER = { x: posterWidth / 2, y: CODE_POSITION.y + qrcodeSize / 2 }
+const QRCODE_POSITION = { x: (posterWidth - qrcodeSize) / 2, y: 230 }
+const QRCODE_CENTER = { x: posterWidth / 2, y: QRCODE_POSITION.y + qrcodeSize / 2 }
 /** Size of the QR code's pattern. It is fixed, so that it doesn't depend on the length of the link. */
 const QR_VERSION = 10
 const FONT_FAMILY = 'sans-serif'
@@ -25,12 +25,12 @@ interface FriendCardContent {
   qrcodeUrl: string
 }
 
-function loadPicture(address: string): Promise<HTMLImageElement> {
+function loadPicture(url: string): Promise<HTMLImageElement> {
   const picture = new Image()
   // Browsers refuse to save a canvas that contains a picture from another server, unless the picture was loaded with
   // this attribute.
   picture.crossOrigin = 'anonymous'
-  picture.src = address
+  picture.src = url
   const timeout = new Promise<never>((_, reject) =>
     setTimeout(reject, AVATAR_TIMEOUT_MS, new Error('image:fail timeout')),
   )
@@ -70,7 +70,7 @@ export async function drawFriendCard(card: FriendCardContent): Promise<Blob> {
     context.drawImage(avatar, left, top, side, side, x - radius, y - radius, 2 * radius, 2 * radius)
     context.restore()
   }
-  function drawCode() {
+  function drawQRCode() {
     // Removes the white border of the QR code, because the card is white.
     const rowsWithBorder = encodeQR(card.qrcodeUrl, 'raw', { ecc: 'high', version: QR_VERSION, border: 1 })
     const rows = rowsWithBorder.slice(1, -1).map((row) => row.slice(1, -1))
@@ -78,17 +78,17 @@ export async function drawFriendCard(card: FriendCardContent): Promise<Blob> {
      * Returns where a row or column of the QR code's squares begins, rounded to whole pixels. Otherwise a thin line
      * would be visible between two dark squares.
      */
-    const getCodeSquarePosition = (index: number) =>
+    const getQRSquareStart = (index: number) =>
       Math.round((index * qrcodeSize * PIXEL_RATIO) / rows.length) / PIXEL_RATIO
     context.fillStyle = '#1c2b3a'
     rows.forEach((row, y) =>
       row.forEach((isDark, x) => {
         if (isDark)
           context.fillRect(
-            CODE_POSITION.x + getCodeSquarePosition(x),
-            CODE_POSITION.y + getCodeSquarePosition(y),
-            getCodeSquarePosition(x + 1) - getCodeSquarePosition(x),
-            getCodeSquarePosition(y + 1) - getCodeSquarePosition(y),
+            QRCODE_POSITION.x + getQRSquareStart(x),
+            QRCODE_POSITION.y + getQRSquareStart(y),
+            getQRSquareStart(x + 1) - getQRSquareStart(x),
+            getQRSquareStart(y + 1) - getQRSquareStart(y),
           )
       }),
     )
@@ -99,10 +99,10 @@ export async function drawFriendCard(card: FriendCardContent): Promise<Blob> {
   drawAvatar(posterWidth / 2, 70, 40)
   drawText(card.userNickname, 152, 'normal bold 32px', '#333333')
   drawText(`VarnelleUID：${card.userUid}`, 196, '24px', '#999999')
-  drawCode()
+  drawQRCode()
   context.fillStyle = '#ffffff'
-  fillCircle(CODE_CENTER.x, CODE_CENTER.y, 34)
-  drawAvatar(CODE_CENTER.x, CODE_CENTER.y, 30)
+  fillCircle(QRCODE_CENTER.x, QRCODE_CENTER.y, 34)
+  drawAvatar(QRCODE_CENTER.x, QRCODE_CENTER.y, 30)
   drawText('扫一扫上面的二维码，加我为好友', 571, '24px', '#999999')
 
   return new Promise((resolve, reject) =>

@@ -5,7 +5,10 @@ import { onNetworkChange } from '../../shell/network'
 import { showToast } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
 
-/** After a code was handled, it must be out of view for this many milliseconds before it is handled again. */
+/**
+ * A code that stays in view is handled only once. It is handled again after it has been out of view for this many
+ * milliseconds.
+ */
 const REPEAT_DELAY_MS = 2000
 
 function describeCameraError(errMsg: string): string {
@@ -15,10 +18,10 @@ function describeCameraError(errMsg: string): string {
   return '相机无法使用，您可以从相册选择二维码图片'
 }
 
-/** Searches the camera image for codes while the page is visible. Pauses while `handleCode` is handling one. */
+/** Searches the camera image for codes while the page is visible. Pauses while `handleScannedCode` is handling one. */
 export function useCamera(
   video: Readonly<Ref<HTMLVideoElement | null>>,
-  handleCode: (text: string) => Promise<unknown>,
+  handleScannedCode: (text: string) => Promise<unknown>,
 ) {
   const page = usePage()
   const flashOn = ref(false)
@@ -43,7 +46,7 @@ export function useCamera(
       while (startNumber === latestStart) {
         const text = await newScanner.readNextCode()
         const isKnown = text === lastCode.text && Date.now() - lastCode.seen < REPEAT_DELAY_MS
-        if (startNumber === latestStart && !isKnown) await handleCode(text)
+        if (startNumber === latestStart && !isKnown) await handleScannedCode(text)
         lastCode = { text, seen: Date.now() }
       }
     } catch (error) {

@@ -2,7 +2,7 @@ import { saveToAlbum } from '../../shell/media'
 import { showLoading, showToast, useAskUser } from '../../shell/overlays'
 import { getAuthorizationSettings, openAppSettings } from '../../shell/permissions'
 
-const isAlbumDenied = () => ['denied', false].includes(getAuthorizationSettings().albumAuthorized ?? '')
+const isAlbumAccessDenied = () => ['denied', false].includes(getAuthorizationSettings().albumAuthorized ?? '')
 
 /**
  * Returns a function that saves the friend card in the phone's album. If the user has denied access to the album, it
@@ -10,7 +10,8 @@ const isAlbumDenied = () => ['denied', false].includes(getAuthorizationSettings(
  */
 export function useCardSaving() {
   const askUser = useAskUser()
-  const askForAlbumPermission = (content: string) => askUser({ title: '需要相册权限', content, confirmText: '去设置' })
+  const askForAlbumPermission = (reason: string) =>
+    askUser({ title: '需要相册权限', content: reason, confirmText: '去设置' })
 
   async function showSaveError(errMsg: string) {
     if (errMsg.includes('auth')) {
@@ -21,10 +22,10 @@ export function useCardSaving() {
   }
 
   return async function saveCard(path: string) {
-    if (isAlbumDenied()) {
+    if (isAlbumAccessDenied()) {
       if (!(await askForAlbumPermission('保存图片需要访问您的相册，请在设置中开启权限'))) return
       await openAppSettings()
-      if (isAlbumDenied()) return
+      if (isAlbumAccessDenied()) return
     }
     const endLoading = showLoading('保存中...')
     const error = await saveToAlbum(path).then(

@@ -16,7 +16,7 @@ export function useFriendCard() {
   /** The link in the card's QR code. */
   const qrcodeUrl = ref('')
 
-  async function drawOwnCard() {
+  async function drawOwnFriendCard() {
     const owner = getUserInfo<StoredUser>() ?? (await loadUser().catch(() => null))?.data
     if (!owner?.id) return showToast({ title: '用户信息加载失败' })
     qrcodeUrl.value = buildAddFriendLink(owner.id)
@@ -30,7 +30,7 @@ export function useFriendCard() {
   }
 
   const { run: prepareQRCodeData, isRunning: isDrawing } = oneAtATime(() =>
-    drawOwnCard().catch((error) => log('error', 'friends', '生成二维码失败:', error)),
+    drawOwnFriendCard().catch((error) => log('error', 'friends', '生成二维码失败:', error)),
   )
 
   // Keeps the picture for a minute, because the phone may still be saving it.

@@ -12,19 +12,19 @@ import { showToast, useAskUser } from '../../shell/overlays'
  */
 export function useFriends(keyword: () => string) {
   const askUser = useAskUser()
-  const { run } = useSignedInOperations()
+  const operations = useSignedInOperations()
   const requests = usePagedList<CommunityUser>(listFriendRequests, { cache: createResponseCache('friend_requests') })
   /** If there is no keyword, the backend returns recommended users. */
   const people = usePagedList((page) => searchPeople(keyword(), page), { reloadWhenChanged: keyword })
   useAutoRefresh(() => requests)
 
-  function markAsAdded({ id }: CommunityUser) {
+  function markAsAddedFriend({ id }: CommunityUser) {
     requests.remove(id)
     people.change(id, { hasFollowed: true })
   }
 
   const sendFriendRequest = (person: CommunityUser) =>
-    run(`friend request ${person.id}`, async () => {
+    operations.run(`friend request ${person.id}`, async () => {
       const isSent = await askUser({
         title: '添加好友',
         content: `确定要添加 ${person.username} 为好友吗？`,
@@ -32,20 +32,20 @@ export function useFriends(keyword: () => string) {
         failed: '好友请求没有发出，请重试',
       })
       if (!isSent) return
-      markAsAdded(person)
+      markAsAddedFriend(person)
       showToast({ title: '好友请求已发送', icon: 'success' })
     })
 
   const acceptRequest = (person: CommunityUser) =>
-    run(`friend request ${person.id}`, async () => {
+    operations.run(`friend request ${person.id}`, async () => {
       const texts = { loading: '处理中...', failed: '操作失败，请重试' }
       if (!(await sendOrShowError(() => addFriend(person.id), texts))) return
-      markAsAdded(person)
+      markAsAddedFriend(person)
       showToast({ title: '已同意好友申请', icon: 'success' })
     })
 
   const rejectRequest = (person: CommunityUser) =>
-    run(`friend request ${person.id}`, async () => {
+    operations.run(`friend request ${person.id}`, async () => {
       const content = `确定要拒绝 ${person.username} 的好友申请吗？`
       if (!(await askUser({ title: '拒绝好友申请', content })) || !rejectFriendRequest(person)) return
       requests.remove(person.id)

@@ -32,7 +32,7 @@ export function useUserPosts(userId: () => Id) {
   const activeTab = ref<Tab>('community')
   const filterType = ref<Filter>('all')
   const tab = computed(() => getOption(TABS, activeTab.value))
-  const getListKey = () => [userId(), activeTab.value, filterType.value].join(' ')
+  const buildPostListKey = () => [userId(), activeTab.value, filterType.value].join(' ')
 
   const list = usePagedList<PostRecord, PostTile>(
     (page) =>
@@ -40,8 +40,8 @@ export function useUserPosts(userId: () => Id) {
     {
       pageSize: 20,
       toItems: (records) => records.map(toPostTile),
-      reloadWhenChanged: getListKey,
-      cache: createResponseCacheByKey('profile_posts', getListKey),
+      reloadWhenChanged: buildPostListKey,
+      cache: createResponseCacheByKey('profile_posts', buildPostListKey),
     },
   )
   return { activeTab, filterType, list, emptyText: computed(() => tab.value.emptyText) }

@@ -11,8 +11,8 @@ const PUBLISH_PAGE = 'pagesE/community/publish'
  */
 export async function openPublishedPost(page: OpenPage, post: { id?: Id; type: number }): Promise<void> {
   showToast({ title: '发布成功', icon: 'success' })
-  // Some backends don't return the id of the new post. And if the user has already opened another page, they stay
-  // there.
+  // Only closes the page if the user has already opened another one, or if the id of the post is unknown, because some
+  // backends don't return it.
   if (!post.id || topPage() !== page) return closePage(page, 1500)
   const pageBelow = pageStack.at(-2)
   if (pageBelow?.route === PUBLISH_PAGE) await closePage(pageBelow)

@@ -22,16 +22,16 @@ interface DraftInfo {
  * draft is moved to a key of its own, until its owner uses this phone again.
  */
 function loadOwnDraft<Draft extends DraftInfo>(key: string, userId: Id): Draft | undefined {
-  const buildOwnerKey = (ownerId: Id) => `${key}_${ownerId}`
+  const buildDraftKeyOfOwner = (ownerId: Id) => `${key}_${ownerId}`
   const storedDraft = storage.get<Draft>(key)
   if (storedDraft) {
     if (!storedDraft.userId || isSameId(storedDraft.userId, userId)) return storedDraft
-    storage.set(buildOwnerKey(storedDraft.userId), storedDraft)
+    storage.set(buildDraftKeyOfOwner(storedDraft.userId), storedDraft)
     storage.remove(key)
   }
-  const ownDraft = storage.get<Draft>(buildOwnerKey(userId))
+  const ownDraft = storage.get<Draft>(buildDraftKeyOfOwner(userId))
   if (ownDraft) storage.set(key, ownDraft)
-  storage.remove(buildOwnerKey(userId))
+  storage.remove(buildDraftKeyOfOwner(userId))
   return ownDraft
 }
 
@@ -66,8 +66,8 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
   let isFinished = false
   const localFiles = new Set<string>()
 
-  /** Returns false if there is not enough storage space. */
-  function writeDraft(): boolean {
+  /** Stores what the user has written so far. Returns false if there is not enough storage space. */
+  function storeCurrentDraft(): boolean {
     const draft = { ...getContent(), userId, timestamp: Date.now() }
     findLocalFiles(draft).forEach((path) => localFiles.add(path))
     return storage.trySet(key, draft)
@@ -81,7 +81,7 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
     if (saveTimer === undefined || isFinished) return
     clearTimeout(saveTimer)
     saveTimer = undefined
-    if (hasContent()) writeDraft()
+    if (hasContent()) storeCurrentDraft()
     else revertToSavedDraft()
   }
   function scheduleSave(): void {
@@ -98,9 +98,8 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
     findLocalFiles(savedDraft).forEach((path) => localFiles.add(path))
     const isOld = Date.now() - savedDraft.timestamp >= MAX_AGE_MS
     if (!isOld) {
-      // If the user goes back instead of answering the question below, the page closes and the draft stays stored, so
-      // that it is offered again the next time. The page closes after a short delay, because "back" must be finished
-      // first.
+      // While the question below is open, "back" closes the page. The draft stays stored, so that the question is asked
+      // again the next time. The page closes after a short delay, because "back" must be finished first.
       const removeBackInterceptor = interceptBack(() => {
         removeBackInterceptor()
         void closePage(page, 1)
@@ -120,12 +119,12 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
     }
     savedDraft = undefined
     revertToSavedDraft()
-    releaseUnusedFiles()
+    deleteUnusedFiles()
   }
   void loadDraft()
 
   /** Deletes the saved photos that the stored draft doesn't contain. */
-  function releaseUnusedFiles(): void {
+  function deleteUnusedFiles(): void {
     const filesInDraft = findLocalFiles(storage.get(key))
     for (const path of localFiles) if (!filesInDraft.includes(path)) releaseFile(path)
     localFiles.clear()
@@ -135,8 +134,8 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
    * Saves the draft because the user has asked for it. If they discard later changes, this version stays. Returns false
    * if there is not enough storage space.
    */
-  function save(): boolean {
-    const isSaved = writeDraft()
+  function saveDraftOnRequest(): boolean {
+    const isSaved = storeCurrentDraft()
     if (isSaved) savedDraft = storage.get<Draft>(key)
     return isSaved
   }
@@ -149,8 +148,8 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
     isFinished = true
     if (outcome === 'published') storage.remove(key)
     if (outcome === 'discarded') revertToSavedDraft()
-    releaseUnusedFiles()
+    deleteUnusedFiles()
   }
 
-  return { save, finishEditing, isFinished: () => isFinished }
+  return { saveDraftOnRequest, finishEditing, isFinished: () => isFinished }
 }

@@ -20,7 +20,7 @@ interface PostEditorOptions<Text extends object> {
   getContentVersion?: () => unknown
   restoreContent: (draft: Partial<Text>) => unknown
   /** Uploads the pictures that are not uploaded yet, and returns the content of the post. */
-  preparePost: () => Promise<Pick<NewPost, 'title' | 'content' | 'media'>>
+  uploadPicturesAndGetPost: () => Promise<Pick<NewPost, 'title' | 'content' | 'media'>>
 }
 
 /**
@@ -35,7 +35,7 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
     getContent,
     getContentVersion = getContent,
     restoreContent,
-    preparePost,
+    uploadPicturesAndGetPost,
   } = options
   const page = usePage()!
   const askUser = useAskUser()
@@ -59,7 +59,7 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
    * Warns the user that everybody will see the post, and asks whether to publish it. Asks only if the user has chosen
    * who can see the post or comment on it, because the backend doesn't support these settings yet.
    */
-  async function confirmPublicPost(): Promise<boolean> {
+  async function askToPublishForEverybody(): Promise<boolean> {
     const { unsupportedChoices } = settings
     return (
       !unsupportedChoices.value.length ||
@@ -78,14 +78,15 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
     const cancellation = new Promise<never>(
       (_, reject) => (cancelPublishing = () => reject(new Error('已停止发布，内容都还在'))),
     )
-    const post = await Promise.race([preparePost(), cancellation]).finally(() => (cancelPublishing = null))
+    const post = await Promise.race([uploadPicturesAndGetPost(), cancellation]).finally(() => (cancelPublishing = null))
     const reply = await addPost({ ...post, type, categoryPath: settings.values.selectedCategory })
     publishedId = reply.data
     return reply
   }
 
   const { run: sendOnce, isRunning: isPublishing } = oneAtATime(
-    async () => (await confirmPublicPost()) && sendOrShowError(sendPost, { loading: '发布中...', failed: '发布失败' }),
+    async () =>
+      (await askToPublishForEverybody()) && sendOrShowError(sendPost, { loading: '发布中...', failed: '发布失败' }),
   )
   async function publish(): Promise<void> {
     if (draft.isFinished()) return
@@ -100,16 +101,16 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
   }
 
   /**
-   * Cancels the publishing, or asks whether to save the draft. Returns false if the user can leave without losing
-   * anything.
+   * Handles "back": cancels the publishing, or asks whether to save the draft. Returns false if the user can leave
+   * without losing anything.
    */
-  function preventLosingText(): boolean {
+  function preventLeavingWithUnsavedText(): boolean {
     if (isPublishing.value) cancelPublishing?.()
     else if (draft.isFinished() || !hasContent()) return false
     else showSaveDraftModal.value = true
     return true
   }
-  onBackPress(preventLosingText)
+  onBackPress(preventLeavingWithUnsavedText)
   function goBack(): void {
     if (!draft.isFinished() && hasContent()) showSaveDraftModal.value = true
     else void closePage(page)
@@ -117,7 +118,7 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
 
   /** Saves the draft. If there is not enough storage space, shows a toast and returns false. */
   function saveDraft(): boolean {
-    const isSaved = draft.save()
+    const isSaved = draft.saveDraftOnRequest()
     if (!isSaved) showToast({ title: '手机空间不足，草稿没有保存' })
     return isSaved
   }

@@ -9,7 +9,7 @@ export interface ThreadOptions {
   canSort: boolean
   /** Number of replies to load at once. Three of them are visible at first, and each tap on "more" shows three more. */
   replyPageSize: number
-  formatMoreReplies: (count: number) => string
+  formatMoreRepliesLabel: (count: number) => string
   /**
    * Replies that are already loaded appear this many milliseconds after a tap on "more". Meanwhile a loading state is
    * shown.
@@ -29,7 +29,7 @@ export const POST_THREAD_OPTIONS: ThreadOptions = {
   pageSize: 10,
   canSort: true,
   replyPageSize: 3,
-  formatMoreReplies: (count) => `展开 ${count} 条回复`,
+  formatMoreRepliesLabel: (count) => `展开 ${count} 条回复`,
   showMoreDelay: 0,
   copiedText: '已复制',
   deletableComments: 'own',
@@ -44,7 +44,7 @@ export const ARTICLE_THREAD_OPTIONS: ThreadOptions = {
   pageSize: 20,
   canSort: false,
   replyPageSize: 50,
-  formatMoreReplies: (count) => `加载更多回复 (${count})`,
+  formatMoreRepliesLabel: (count) => `加载更多回复 (${count})`,
   showMoreDelay: 300,
   copiedText: '复制成功',
   deletableComments: 'all',

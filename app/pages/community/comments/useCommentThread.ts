@@ -54,8 +54,8 @@ export function useCommentThread(
     operations.run(`like ${item.row.id}`, async () => {
       const { id, commentUserId, likeCount = 0 } = item.row
       const willBeLiked = !isCommentLiked(item.row)
-      const sendLike = () => setCommentLiked({ id, authorId: commentUserId }, willBeLiked)
-      if (await sendOrShowError(sendLike, { failed: '操作失败，请重试', refused: '操作失败' })) {
+      const sendCommentLike = () => setCommentLiked({ id, authorId: commentUserId }, willBeLiked)
+      if (await sendOrShowError(sendCommentLike, { failed: '操作失败，请重试', refused: '操作失败' })) {
         const likes = Math.max(0, likeCount + (willBeLiked ? 1 : -1))
         return changeCommentOrReply(item, { isLiked: willBeLiked, likedStatus: Number(willBeLiked), likeCount: likes })
       }
@@ -86,7 +86,7 @@ export function useCommentThread(
     comments.change(parent.id, { childCommentCount: Math.max(0, getReplyCount(parent) - 1) })
   }
 
-  async function showMenu(item: ThreadItem) {
+  async function showCommentMenu(item: ThreadItem) {
     const mayDelete = options.deletableComments === 'all' || isMe(item.row.commentUserId)
     const choice = await showActionSheet([
       { text: '复制', icon: 'ri:file-copy-line' },
@@ -101,13 +101,14 @@ export function useCommentThread(
   // ---- Writing ------------------------------------------------------------------------------------------------------
 
   const replyTarget = ref<(ReplyTarget & { name: string }) | null>(null)
-  // Each recipient has a draft of their own, so that a reply doesn't become a comment for everybody.
+  // Each reply has a draft of its own. Otherwise an unfinished reply could be sent as a comment on the post.
   const text = useTextDraft(
     () => `comment_${postId}_${replyTarget.value ? `${replyTarget.value.topLevelId}_${replyTarget.value.userId}` : ''}`,
   )
 
   /**
-   * Sets the person to whom the next text replies, or null for a new comment. Does nothing while a text is being sent.
+   * Sets the person to whom the user is replying, or null for a new comment. Does nothing while a comment is being
+   * sent.
    */
   const setReplyTarget = (target: typeof replyTarget.value) =>
     void (operations.isRunning('comment') || (replyTarget.value = target))
@@ -115,7 +116,7 @@ export function useCommentThread(
     setReplyTarget({ topLevelId: parent.id, userId: row.commentUserId, name: row.commentUserName || '匿名用户' })
 
   /** Sends the text as a comment or a reply. Then calls `onSent`, with true for a comment. */
-  function sendComment(onSent: (isTopLevel: boolean) => void = () => {}) {
+  function sendComment(onSent: (isTopLevelComment: boolean) => void = () => {}) {
     // The check for an empty field must be inside the operation, which ignores the second tap of a double tap.
     // Otherwise that tap would find the field already empty and show the toast "请输入评论内容".
     return operations.run('comment', async () => {
@@ -147,7 +148,7 @@ export function useCommentThread(
     replies,
     operations,
     toggleLike,
-    showMenu,
+    showCommentMenu,
     replyTarget,
     text,
     setReplyTarget,

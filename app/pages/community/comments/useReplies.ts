@@ -65,12 +65,13 @@ export function useReplies(
     replyList.isLoading = false
     const { list, total } = (hasSucceeded(reply) && reply.data) || {}
     if (!list) return
-    const rowsBefore = page.pageNo === 1 ? [] : replyList.rows
-    const isNew = ({ id }: CommentRecord) => !rowsBefore.some((row) => String(row.id) === String(id))
-    replyList.rows = [...rowsBefore, ...list.filter(isNew)]
+    const previousRows = page.pageNo === 1 ? [] : replyList.rows
+    const isNewReply = ({ id }: CommentRecord) => !previousRows.some((row) => String(row.id) === String(id))
+    replyList.rows = [...previousRows, ...list.filter(isNewReply)]
     if (total === undefined || total === getReplyCount(comment)) return
-    // Other users have added or deleted replies, so the comment gets the new number. `loadChangedReplies` then loads
-    // all replies again. After a request for the first page they are already up to date, so `requestedFor` prevents it.
+    // Other users have added or deleted replies. When the comment gets the new number of replies,
+    // `loadRepliesOfChangedComments` loads its replies again. This isn't necessary if the first page has just been
+    // loaded, so `requestedFor` gets the new number too.
     if (page.pageNo === 1) replyList.requestedFor = `${sorting.value} ${total}`
     comments.change(comment.id, { childCommentCount: total })
   }
@@ -82,12 +83,12 @@ export function useReplies(
   }
 
   /** Loads the replies to all comments whose number of replies or whose sorting has changed since the last request. */
-  function loadChangedReplies() {
+  function loadRepliesOfChangedComments() {
     for (const comment of comments.items.value)
       if (getReplyCount(comment) && getReplyList(comment).requestedFor !== `${sorting.value} ${getReplyCount(comment)}`)
         void reloadReplies(comment)
   }
-  watch([comments.items, sorting], loadChangedReplies, { immediate: true })
+  watch([comments.items, sorting], loadRepliesOfChangedComments, { immediate: true })
 
   const getVisibleReplies = (comment: CommentRecord) =>
     getReplyList(comment).rows.slice(0, getReplyList(comment).visibleCount)
@@ -122,18 +123,18 @@ export function useReplies(
 
   /**
    * Makes all replies to a comment visible, so that the user sees the reply that they have just written. It doesn't
-   * load them: `loadChangedReplies` does that as soon as the comment has a new number of replies.
+   * load them: `loadRepliesOfChangedComments` does that as soon as the comment has a new number of replies.
    */
   const showAllReplies = (comment: CommentRecord) =>
     void Object.assign(getReplyList(comment), { pageSize: 50, visibleCount: Infinity })
 
-  function changeReply(comment: CommentRecord, id: Id, changes: Partial<CommentRecord>) {
+  function changeReply(comment: CommentRecord, replyId: Id, changes: Partial<CommentRecord>) {
     const replyList = getReplyList(comment)
-    replyList.rows = replyList.rows.map((row) => (String(row.id) === String(id) ? { ...row, ...changes } : row))
+    replyList.rows = replyList.rows.map((row) => (String(row.id) === String(replyId) ? { ...row, ...changes } : row))
   }
-  function removeReply(comment: CommentRecord, id: Id) {
+  function removeReply(comment: CommentRecord, replyId: Id) {
     const replyList = getReplyList(comment)
-    replyList.rows = replyList.rows.filter((row) => String(row.id) !== String(id))
+    replyList.rows = replyList.rows.filter((row) => String(row.id) !== String(replyId))
   }
 
   return {

@@ -20,7 +20,7 @@ const ERROR_TEXTS = { failed: '操作失败，请重试', refused: '操作失败
 const LIKE_TOASTS = { liked: '❤️', unliked: '取消点赞' }
 
 export const getAuthorId = ({ userId, creator }: AnswerRecord) => userId || creator
-const changeCount = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdded ? 1 : -1))
+const getNewReactionCount = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdded ? 1 : -1))
 
 /** Loads a question and its answers. Lets the user like them, and choose the best answer to their own question. */
 export function useDiscussion(id: string, getReadOnlyReason: () => string) {
@@ -33,7 +33,7 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
     pageSize: 100,
     cache: createResponseCacheByKey('community_answers', () => id),
   })
-  const refresh = () => Promise.all([question.refresh(), answers.refresh()])
+  const refreshQuestionAndAnswers = () => Promise.all([question.refresh(), answers.refresh()])
 
   const isMine = computed(() => isMe(question.data.value?.creator))
 
@@ -51,7 +51,7 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
    * Shows the user's own question as solved or as open, so that they can see both versions of the page. The backend is
    * not informed, so the real state returns when the question is loaded again.
    */
-  function toggleSolvedDisplay() {
+  function toggleDisplayedSolvedStatus() {
     const first = answers.items.value[0]
     if (bestAnswerId.value) {
       question.change({ bestAnswerId: null })
@@ -74,7 +74,7 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
     if (!isAccepted) return
     question.change({ bestAnswerId: answer.id })
     showToast({ title: '采纳成功', icon: 'success', duration: 2000 })
-    void refresh()
+    void refreshQuestionAndAnswers()
   }
 
   // ---- Likes and dislikes -------------------------------------------------------------------------------------------
@@ -83,23 +83,24 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
     operations.run('question', async () => {
       const { creator, likedStatus, likeCount } = question.data.value!
       const willBeLiked = likedStatus !== 1
-      const sendLike = () => setLiked(ENTITY.QUESTION, { id, authorId: creator }, willBeLiked)
-      if (!(await sendOrShowError(sendLike, ERROR_TEXTS))) return
-      question.change({ likedStatus: Number(willBeLiked), likeCount: changeCount(likeCount, willBeLiked) })
+      const sendQuestionLike = () => setLiked(ENTITY.QUESTION, { id, authorId: creator }, willBeLiked)
+      if (!(await sendOrShowError(sendQuestionLike, ERROR_TEXTS))) return
+      question.change({ likedStatus: Number(willBeLiked), likeCount: getNewReactionCount(likeCount, willBeLiked) })
       showToast({ title: willBeLiked ? LIKE_TOASTS.liked : LIKE_TOASTS.unliked })
-      void refresh()
+      void refreshQuestionAndAnswers()
     })
 
   const likeAnswer = (answer: AnswerRecord) =>
     operations.run(`like ${answer.id}`, async () => {
       const willBeLiked = answer.likedStatus !== 1
-      const sendLike = () => setLiked(ENTITY.ANSWER, { id: answer.id, authorId: getAuthorId(answer) }, willBeLiked)
-      if (!(await sendOrShowError(sendLike, ERROR_TEXTS))) return
+      const sendAnswerLike = () =>
+        setLiked(ENTITY.ANSWER, { id: answer.id, authorId: getAuthorId(answer) }, willBeLiked)
+      if (!(await sendOrShowError(sendAnswerLike, ERROR_TEXTS))) return
       const wasDisliked = willBeLiked && answer.dislikedStatus === 1
       answers.change(answer.id, {
         likedStatus: Number(willBeLiked),
-        likeCount: changeCount(answer.likeCount, willBeLiked),
-        ...(wasDisliked && { dislikedStatus: 0, dislikeCount: changeCount(answer.dislikeCount, false) }),
+        likeCount: getNewReactionCount(answer.likeCount, willBeLiked),
+        ...(wasDisliked && { dislikedStatus: 0, dislikeCount: getNewReactionCount(answer.dislikeCount, false) }),
       })
       showToast({ title: willBeLiked ? LIKE_TOASTS.liked : LIKE_TOASTS.unliked })
       void answers.refresh()
@@ -108,13 +109,14 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
   const dislikeAnswer = (answer: AnswerRecord) =>
     operations.run(`dislike ${answer.id}`, async () => {
       const willBeDisliked = answer.dislikedStatus !== 1
-      const sendDislike = () => setAnswerDisliked({ id: answer.id, authorId: getAuthorId(answer) }, willBeDisliked)
-      if (!(await sendOrShowError(sendDislike, ERROR_TEXTS))) return
+      const sendAnswerDislike = () =>
+        setAnswerDisliked({ id: answer.id, authorId: getAuthorId(answer) }, willBeDisliked)
+      if (!(await sendOrShowError(sendAnswerDislike, ERROR_TEXTS))) return
       const wasLiked = willBeDisliked && answer.likedStatus === 1
       answers.change(answer.id, {
         dislikedStatus: Number(willBeDisliked),
-        dislikeCount: changeCount(answer.dislikeCount, willBeDisliked),
-        ...(wasLiked && { likedStatus: 0, likeCount: changeCount(answer.likeCount, false) }),
+        dislikeCount: getNewReactionCount(answer.dislikeCount, willBeDisliked),
+        ...(wasLiked && { likedStatus: 0, likeCount: getNewReactionCount(answer.likeCount, false) }),
       })
       showToast({ title: willBeDisliked ? '已点踩' : '取消点踩' })
     })
@@ -123,13 +125,13 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
     operations,
     question,
     answers,
-    refresh,
+    refreshQuestionAndAnswers,
     isMine,
     bestAnswerId,
     bestAnswer,
     sorting,
     otherAnswers,
-    toggleSolvedDisplay,
+    toggleDisplayedSolvedStatus,
     acceptAsBest,
     likeQuestion,
     likeAnswer,

@@ -29,6 +29,7 @@ const Topic = Node.create({
   parseHTML: () => [
     {
       tag: 'span[style]',
+      // Null means that the element is a topic, false that it isn't.
       getAttrs: (span) =>
         TOPIC_COLOR.test(span.getAttribute('style')!) && /[^#＃\s]/.test(span.textContent) ? null : false,
     },
@@ -56,6 +57,7 @@ const Picture = Image.extend({
   parseHTML: () => [
     {
       tag: 'img[src]',
+      // Null means that the picture is accepted, false that it is removed.
       getAttrs: (image) => (/^(https?:|blob:|\/)/i.test(image.getAttribute('src')!) ? null : false),
     },
   ],

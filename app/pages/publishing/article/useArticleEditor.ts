@@ -22,14 +22,14 @@ export type Format = keyof typeof FORMATS
 const PARSE_OPTIONS = { preserveWhitespace: true } as const
 
 /** Returns what the page shows about an article: its topics, its length and whether it has any content. */
-function getTopicsAndLength(doc: Node) {
+function getTopicsAndLength(article: Node) {
   const tags = new Set<string>()
   let hasPicture = false
-  doc.descendants((node) => {
+  article.descendants((node) => {
     if (node.type.name === 'topic') tags.add(node.attrs.name)
     if (node.type.name === 'image') hasPicture = true
   })
-  const text = doc.textBetween(0, doc.content.size, '', ({ type, attrs }) =>
+  const text = article.textBetween(0, article.content.size, '', ({ type, attrs }) =>
     type.name === 'topic' ? `#${attrs.name}` : '',
   )
   return { tags: [...tags], length: text.length, hasContent: hasPicture || !!text.trim() }
@@ -64,7 +64,8 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
     pictureWidth: '',
   })
 
-  function updateState(hasTextChanged: boolean) {
+  /** Updates what the page shows about the text and the selection. */
+  function updateEditorState(hasTextChanged: boolean) {
     const { selection, doc } = editor.state
     if (hasTextChanged) {
       Object.assign(state, getTopicsAndLength(doc), { version: state.version + 1, typedTopic: findTypedTopic(editor) })
@@ -94,26 +95,29 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
         scrollMargin: { top: 20, right: 0, bottom: 60, left: 0 },
         scrollThreshold: { top: 0, right: 0, bottom: 40, left: 0 },
       },
-      onTransaction: ({ transaction }) => updateState(transaction.docChanged),
+      onTransaction: ({ transaction }) => updateEditorState(transaction.docChanged),
     })
   }
   onMounted(createEditor)
   onBeforeUnmount(() => editor.destroy())
 
-  /** Changes all nodes of a type that match. Starts with the last one, because a change moves the nodes after it. */
-  function changeNodes(
+  /**
+   * Changes all topics or pictures for which `shouldChange` returns true. Starts with the last one, because a change
+   * moves the nodes after it.
+   */
+  function changeMatchingNodes(
     nodeType: 'topic' | 'image',
-    matches: (attrs: Record<string, string>) => boolean,
-    applyChange: (tr: Editor['state']['tr'], position: number) => unknown,
+    shouldChange: (attributes: Record<string, string>) => boolean,
+    changeNode: (transaction: Editor['state']['tr'], position: number) => unknown,
   ) {
     // The user may leave the page while the app is still looking for the pictures of a restored draft.
     if (editor.isDestroyed) return
     const { tr, doc } = editor.state
     const positions: number[] = []
     doc.descendants(
-      (node, position) => void (node.type.name === nodeType && matches(node.attrs) && positions.push(position)),
+      (node, position) => void (node.type.name === nodeType && shouldChange(node.attrs) && positions.push(position)),
     )
-    for (const position of positions.reverse()) applyChange(tr, position)
+    for (const position of positions.reverse()) changeNode(tr, position)
     if (positions.length) editor.view.dispatch(tr)
   }
 
@@ -139,7 +143,7 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
         .run()
     },
     removeTopic: (name: string) =>
-      changeNodes(
+      changeMatchingNodes(
         'topic',
         (attrs) => attrs.name === name,
         (tr, position) => {
@@ -166,13 +170,13 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
       return paths
     },
     replacePicture: (path: string, url: string) =>
-      changeNodes(
+      changeMatchingNodes(
         'image',
         ({ src }) => src === path,
         (tr, position) => tr.setNodeAttribute(position, 'src', url).setMeta('addToHistory', false),
       ),
     removePictures: (paths: string[]) =>
-      changeNodes(
+      changeMatchingNodes(
         'image',
         ({ src }) => paths.includes(src),
         (tr, position) => tr.delete(position, position + 1),

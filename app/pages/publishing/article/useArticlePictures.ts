@@ -12,7 +12,7 @@ import type { useArticleEditor } from './useArticleEditor'
 export function useArticlePictures(textEditor: ReturnType<typeof useArticleEditor>) {
   const uploadPicture = (path: string) => uploadFileOnce(path, 'article')
 
-  async function uploadOrShowError(path: string): Promise<void> {
+  async function uploadPictureOrShowError(path: string): Promise<void> {
     try {
       await uploadPicture(path)
     } catch (error) {
@@ -20,16 +20,16 @@ export function useArticlePictures(textEditor: ReturnType<typeof useArticleEdito
       showToast({ title: getUploadErrorMessage(error, '图片上传失败') })
     }
   }
-  const uploadLocalPictures = () => textEditor.getLocalPictures().forEach((path) => void uploadOrShowError(path))
+  const uploadLocalPictures = () => textEditor.getLocalPictures().forEach((path) => void uploadPictureOrShowError(path))
   onScopeDispose(onNetworkChange(() => isConnected() && uploadLocalPictures()))
 
   async function chooseImage(): Promise<void> {
     try {
       const path = await saveChosenFile((await chooseImages({ count: 1 }))[0])
       textEditor.insertPicture(path)
-      void uploadOrShowError(path)
+      void uploadPictureOrShowError(path)
     } catch (error) {
-      // `chooseImages` has already shown a message.
+      // `chooseImages` has already shown the error to the user.
       log('info', 'pages/publishing', error)
     }
   }

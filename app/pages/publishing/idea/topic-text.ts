@@ -63,7 +63,7 @@ export function removePartlyDeletedTopics(
   for (const { 0: topic, index } of textBefore.matchAll(TOPIC)) {
     const topicEnd = index + topic.length
     const isCut = index < deletionEnd && topicEnd > caret && !(index >= caret && topicEnd <= deletionEnd)
-    // If the user has deleted the "#" of the only topic in the text, the word after it stays as normal text.
+    // If the user has deleted the only "#" in the text, the rest of that topic stays as normal text.
     if (!isCut || !textAfter.includes(topic[0])) continue
     from = Math.min(from, index)
     to = Math.max(to, topicEnd - (deletionEnd - caret))

@@ -49,7 +49,7 @@ export function useIdeaText(field: Ref<HTMLTextAreaElement | null | undefined>) 
    * Returns the text after a change by the user, adapted to the limits: the rest of a partly deleted topic is removed,
    * and text that is too long is not added.
    */
-  function enforceLimits(textBefore: string, text: string, caret: number) {
+  function correctTypedText(textBefore: string, text: string, caret: number) {
     if (text.length < textBefore.length) ({ text, caret } = removePartlyDeletedTopics(textBefore, text, caret))
     const length = getLengthWithoutTopics(text)
     if (length > MAX_LENGTH) {
@@ -69,7 +69,7 @@ export function useIdeaText(field: Ref<HTMLTextAreaElement | null | undefined>) 
     // Characters that the keyboard is still composing are shown, but not checked yet.
     content.value = area.value
     if ((event as InputEvent).isComposing || area.value === lastContent) return
-    const { text, caret } = enforceLimits(lastContent, area.value, area.selectionStart)
+    const { text, caret } = correctTypedText(lastContent, area.value, area.selectionStart)
     if (text !== area.value) {
       area.value = text
       area.setSelectionRange(caret, caret)
@@ -79,7 +79,7 @@ export function useIdeaText(field: Ref<HTMLTextAreaElement | null | undefined>) 
   }
 
   /** Shows a toast and returns true if the text has reached its maximum length. */
-  function warnIfFull(): boolean {
+  function warnIfTextIsFull(): boolean {
     const isFull = content.value.length >= MAX_LENGTH
     if (isFull) showToast({ title: `已达到${MAX_LENGTH}字上限`, duration: 1500 })
     return isFull
@@ -89,7 +89,7 @@ export function useIdeaText(field: Ref<HTMLTextAreaElement | null | undefined>) 
     if (finishedTags.value.length >= MAX_TOPICS) return showToast({ title: `最多只能添加${MAX_TOPICS}个标签` })
     const end = content.value.length
     if (typedTopic.value?.to === end && !typedTopic.value.word) return field.value?.focus()
-    if (warnIfFull()) return
+    if (warnIfTextIsFull()) return
     await setTextAndCaret({ text: `${content.value}#`, caret: end + 1 })
     typedTopic.value = findTypedTopic(content.value, end + 1)
   }
@@ -97,14 +97,14 @@ export function useIdeaText(field: Ref<HTMLTextAreaElement | null | undefined>) 
     const { from, to } = typedTopic.value!
     void setTextAndCaret(replaceRange(content.value, from, to, `${name} `, MAX_LENGTH))
   }
-  function removeTopic(tag: string): void {
-    setText(removeTopicFromText(content.value, tag))
+  function removeTopic(topicName: string): void {
+    setText(removeTopicFromText(content.value, topicName))
     typedTopic.value = null
   }
 
   function selectEmoji(emoji: string): void {
     const end = content.value.length
-    if (!warnIfFull()) setText(replaceRange(content.value, end, end, emoji, MAX_LENGTH).text)
+    if (!warnIfTextIsFull()) setText(replaceRange(content.value, end, end, emoji, MAX_LENGTH).text)
   }
 
   return {

@@ -1,6 +1,6 @@
 import type { CommunityUser, Id } from '../../../data/community/person'
 
-/** A user who can be selected as one of those who may or may not see a post. */
+/** A user in the list from which the author of a post selects who may see it, or who may not. */
 export interface SelectableUser {
   id: Id
   nickname: string

@@ -59,8 +59,8 @@ export function usePostSettings(postType: 1 | 2) {
   }
 
   /**
-   * Returns the selected users who may see the post, or who may not. Returns undefined if the visibility doesn't depend
-   * on single users.
+   * Returns the list of users that belongs to the selected visibility: those who may see the post, or those who may
+   * not. Returns undefined if the visibility needs no such list.
    */
   const findSelectedUsers = () =>
     ({ [VISIBILITIES[1]]: excludedUsers, [VISIBILITIES[2]]: includedUsers })[values.visibility]
