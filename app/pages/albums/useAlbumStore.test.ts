@@ -50,7 +50,7 @@ it('uses the newest photo as the cover after the chosen one was deleted', async 
   const { store } = await loadAlbums({ photoCount: 12, coverPhotoId: 105, coverUrl: '/5.jpg' })
   const cover = () => store.getAlbumCover(store.albums.items.value[0])
   expect(cover()).toContain('/5.jpg')
-  store.removeFromList(store.visibleList.photos.value[5])
+  store.removePhotoFromList(store.visibleList.photos.value[5])
   expect(cover()).toContain('/0.jpg')
 })
 

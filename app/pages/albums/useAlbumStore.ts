@@ -43,10 +43,10 @@ export function useAlbumStore(petId: string) {
   const visibleAlbums = computed(() => (selectedAlbum.value ? [selectedAlbum.value] : albums.items.value))
   const photoLists = computed(() => visibleAlbums.value.map(({ id }) => getPhotoList(id)))
 
-  /** Whether the photos of an album have never been requested. */
-  const isNotRequested = ({ id }: PetAlbum) => {
+  /** Whether the photos of an album have been requested, even if the request is still running or has failed. */
+  const werePhotosRequested = ({ id }: PetAlbum) => {
     const { isKnown, isLoading, errorMessage } = getPhotoList(id)
-    return !isKnown.value && !isLoading.value && !errorMessage.value
+    return isKnown.value || isLoading.value || !!errorMessage.value
   }
   /**
    * Returns the number of photos in an album. While they are not loaded, the number comes from the album itself, but
@@ -56,12 +56,12 @@ export function useAlbumStore(petId: string) {
     getPhotoList(album.id).isKnown.value ? getPhotoList(album.id).total.value : (album.photoCount ?? 0)
   const isAlbumEmpty = (album: PetAlbum) =>
     (getPhotoList(album.id).isKnown.value || album.photoCount !== undefined) && !getPhotoCount(album)
-  const needsLoading = (album: PetAlbum) => isNotRequested(album) && !isAlbumEmpty(album)
+  const shouldRequestPhotos = (album: PetAlbum) => !werePhotosRequested(album) && !isAlbumEmpty(album)
 
   /** Requests the photos of the next albums at the same time, as many albums as fill the screen. */
   function loadNextAlbums() {
     let count = 0
-    for (const album of visibleAlbums.value.filter(needsLoading)) {
+    for (const album of visibleAlbums.value.filter(shouldRequestPhotos)) {
       if (count >= PHOTOS_PER_SCREEN) return
       void getPhotoList(album.id).refresh()
       count += getPhotoCount(album)
@@ -71,20 +71,21 @@ export function useAlbumStore(petId: string) {
     // The selected album may have been deleted, perhaps on another phone.
     if (!selectedAlbum.value) selectedAlbumId.value = null
     newAlbums.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(createPhotoList)
-    if (newAlbums.every((album) => isNotRequested(album))) loadNextAlbums()
+    if (!newAlbums.some(werePhotosRequested)) loadNextAlbums()
   }
   watch(albums.items, addMissingPhotoLists, { flush: 'sync' })
   watch(selectedAlbum, loadNextAlbums)
 
-  // Other phones may have added or deleted photos in the meantime.
-  onShow(() =>
-    visibleAlbums.value.filter((album) => !isNotRequested(album)).forEach(({ id }) => void getPhotoList(id).refresh()),
-  )
+  /** Loads the photos again, because other phones may have added or deleted some in the meantime. */
+  function reloadRequestedPhotos() {
+    for (const { id } of visibleAlbums.value.filter(werePhotosRequested)) void getPhotoList(id).refresh()
+  }
+  onShow(reloadRequestedPhotos)
 
   /** Whether more photos of an album will be loaded. False after an error. */
   function hasMissingPhotos(album: PetAlbum) {
     const { isLoading, isKnown, items, total, hasMore, errorMessage, loadMoreError } = getPhotoList(album.id)
-    if (needsLoading(album)) return true
+    if (shouldRequestPhotos(album)) return true
     if (errorMessage.value || loadMoreError.value) return false
     return isLoading.value ? !isKnown.value || items.value.length < total.value : hasMore.value
   }
@@ -97,9 +98,18 @@ export function useAlbumStore(petId: string) {
   })
 
   const incompleteAlbums = computed(() =>
-    visibleAlbums.value.filter((album) => needsLoading(album) || getPhotoList(album.id).hasMore.value),
+    visibleAlbums.value.filter((album) => shouldRequestPhotos(album) || getPhotoList(album.id).hasMore.value),
   )
   const failedLists = computed(() => photoLists.value.filter(({ errorMessage }) => errorMessage.value))
+  const reloadFailedLists = () => Promise.all(failedLists.value.map((list) => list.refresh()))
+  /** Loads more photos of the first incomplete album. Returns false if nothing was requested or the request failed. */
+  async function loadMorePhotos(): Promise<boolean> {
+    const [nextAlbum] = incompleteAlbums.value
+    if (!nextAlbum) return false
+    if (!shouldRequestPhotos(nextAlbum)) return getPhotoList(nextAlbum.id).loadMore()
+    loadNextAlbums()
+    return true
+  }
   /** The photos of all visible albums. It has the same members as a list from `usePagedList`. */
   const visibleList = {
     photos,
@@ -120,14 +130,8 @@ export function useAlbumStore(petId: string) {
       const [nextAlbum] = incompleteAlbums.value
       return nextAlbum ? getPhotoList(nextAlbum.id).loadMoreError.value : ''
     }),
-    refresh: () => Promise.all(failedLists.value.map((list) => list.refresh())),
-    async loadMore() {
-      const [nextAlbum] = incompleteAlbums.value
-      if (!nextAlbum) return false
-      if (!needsLoading(nextAlbum)) return getPhotoList(nextAlbum.id).loadMore()
-      loadNextAlbums()
-      return true
-    },
+    refresh: reloadFailedLists,
+    loadMore: loadMorePhotos,
   }
   useAutoRetry(() => visibleList)
 
@@ -142,7 +146,7 @@ export function useAlbumStore(petId: string) {
     getAlbumCover: (album: PetAlbum) =>
       isAlbumEmpty(album) ? '' : getCoverUrl(album, getPhotoList(album.id).items.value),
     /** Removes a photo from the list of its album. Call this after the backend has deleted or moved the photo. */
-    removeFromList({ id, albumId }: PetPhoto) {
+    removePhotoFromList({ id, albumId }: PetPhoto) {
       getPhotoList(albumId)?.remove(id)
       const isCover = albums.items.value.some((album) => album.id === albumId && album.coverPhotoId === id)
       if (isCover) albums.change(albumId, { coverPhotoId: null, coverUrl: '' })

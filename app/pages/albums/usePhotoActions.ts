@@ -8,22 +8,23 @@ import type { AlbumStore } from './useAlbumStore'
 const DELETION = { title: '删除照片', icon: 'ri:delete-bin-line', confirmText: '删除', theme: 'error' } as const
 
 /** Deletes or moves photos, or makes one the cover of its album. The user can mark several photos. */
-export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeFromList }: AlbumStore) {
+export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removePhotoFromList }: AlbumStore) {
   const askUser = useAskUser()
 
-  const isSelecting = ref(false)
+  const isMarking = ref(false)
   /** The marked photos, in the order in which the user has tapped them. */
   const markedPhotos = ref<PetPhoto[]>([])
   const isMarked = ({ id }: PetPhoto) => markedPhotos.value.some((photo) => photo.id === id)
   const unmarkPhoto = ({ id }: PetPhoto) =>
     void (markedPhotos.value = markedPhotos.value.filter((photo) => photo.id !== id))
-  const toggleMark = (photo: PetPhoto) => (isMarked(photo) ? unmarkPhoto(photo) : void markedPhotos.value.push(photo))
+  const togglePhotoMark = (photo: PetPhoto) =>
+    isMarked(photo) ? unmarkPhoto(photo) : void markedPhotos.value.push(photo)
   /** Starts or ends the mode in which a tap marks a photo. */
-  function setSelecting(isOn: boolean) {
-    isSelecting.value = isOn
+  function setMarkingMode(isOn: boolean) {
+    isMarking.value = isOn
     markedPhotos.value = []
   }
-  watch(selectedAlbumId, () => setSelecting(false))
+  watch(selectedAlbumId, () => setMarkingMode(false))
 
   /** Returns whether any photo is marked. If not, asks the user to mark one. */
   function ensurePhotosMarked(): boolean {
@@ -41,7 +42,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
       failed: '删除失败',
     })
     if (!isDeleted) return false
-    removeFromList(photo)
+    removePhotoFromList(photo)
     showToast({ title: '删除成功', icon: 'success' })
     return true
   }
@@ -54,7 +55,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
     for (const photo of [...markedPhotos.value]) {
       const reply = await deletePhoto(photo.id)
       if (!hasSucceeded(reply)) return reply
-      removeFromList(photo)
+      removePhotoFromList(photo)
       unmarkPhoto(photo)
     }
   }
@@ -63,7 +64,7 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
     if (!ensurePhotosMarked()) return
     const content = `确定要删除选中的 ${markedPhotos.value.length} 张照片吗？`
     if (!(await askUser({ ...DELETION, content, onConfirm: deleteMarkedPhotos, failed: '删除失败' }))) return
-    setSelecting(false)
+    setMarkingMode(false)
     showToast({ title: '删除成功', icon: 'success' })
   }
 
@@ -75,12 +76,12 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
     const photos = markedPhotos.value
     const ids = photos.map(({ id }) => id)
     if (!(await sendOrShowError(() => movePhotos(ids, targetAlbum.id), { loading: '迁移中...', failed: '迁移失败' })))
-      // Another phone may have deleted the album. After this refresh it can no longer be chosen.
+      // Loads the albums again. If another phone has deleted the target album, it can then no longer be chosen.
       return void albums.refresh()
     const movedPhotos = photos.filter(({ albumId }) => albumId !== targetAlbum.id)
-    movedPhotos.forEach(removeFromList)
+    movedPhotos.forEach(removePhotoFromList)
     isMoveSheetOpen.value = false
-    setSelecting(false)
+    setMarkingMode(false)
     const targetPhotos = getPhotoList(targetAlbum.id)
     const previousCount = targetPhotos.total.value
     // Counts the photos that another phone has deleted in the meantime, because the toast says how many were moved.
@@ -93,8 +94,8 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
   async function setAlbumCover({ id, albumId, photoUrl }: PetPhoto) {
     const album = albums.items.value.find((item) => item.id === albumId)
     if (!album) return showToast({ title: '请先选择相册' })
-    const sendCover = () => updateAlbum(album, { coverPhotoId: id })
-    const isSet = await sendOrShowError(sendCover, { loading: '设置中...', failed: '设置失败' })
+    const saveAlbumCover = () => updateAlbum(album, { coverPhotoId: id })
+    const isSet = await sendOrShowError(saveAlbumCover, { loading: '设置中...', failed: '设置失败' })
     if (isSet) {
       albums.change(albumId, { coverPhotoId: id, coverUrl: photoUrl })
       showToast({ title: '设置成功', icon: 'success' })
@@ -105,11 +106,11 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeF
   }
 
   return {
-    isSelecting,
+    isMarking,
     markedPhotos,
     isMarked,
-    toggleMark,
-    setSelecting,
+    togglePhotoMark,
+    setMarkingMode,
     removePhoto,
     removeMarkedPhotos,
     isMoveSheetOpen,

@@ -32,15 +32,15 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
   const finishedUploads = computed(() => petUploads.value.filter(({ state }) => state === 'done'))
 
   /** Loads the albums again, so that they contain the uploaded photos. */
-  async function showInAlbums(photos: PhotoUpload[]) {
+  async function showPhotosInAlbums(photos: PhotoUpload[]) {
     // Loads the pictures first. Otherwise they would flicker when the album shows the backend's picture instead of the
     // local file.
     await Promise.all(photos.map(({ photoUrl }) => loadPicture(photoUrl!)))
     const lists = [...new Set(photos.map(({ albumId }) => getPhotoList(albumId!)))]
-    // If an album was created for the upload, its list doesn't exist yet, so the albums are loaded.
+    // An album that was created for the upload has no photo list yet. Loads the list of albums instead.
     for (const list of lists) void (list ?? albums).refresh()
   }
-  watch(() => (isUploading.value ? [] : finishedUploads.value), showInAlbums, { immediate: true })
+  watch(() => (isUploading.value ? [] : finishedUploads.value), showPhotosInAlbums, { immediate: true })
   // Uploads stay visible until the album contains their photos, because loading the album can fail.
   const isInAlbum = ({ albumId, photoId }: PhotoUpload) =>
     getPhotoList(albumId!)?.items.value.some(({ id }) => id === photoId)
@@ -82,7 +82,7 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
   }
 
   /** Asks the user what to do with a photo that could not be uploaded. */
-  async function askAboutUpload(upload: PhotoUpload) {
+  async function askAboutFailedUpload(upload: PhotoUpload) {
     const isStuck = upload.state === 'failed' || (upload.state === 'waiting' && areUploadsPaused.value)
     if (!isStuck) return
     const selectedIndex = await showActionSheet([
@@ -111,6 +111,6 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
     limitMessage: computed(() => (isUploading.value ? dailyLimitMessage.value : '')),
     resumeUploads: restoreUploads,
     choosePhotos,
-    askAboutUpload,
+    askAboutFailedUpload,
   }
 }

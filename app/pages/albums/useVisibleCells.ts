@@ -8,8 +8,9 @@ const INITIAL_CELLS = 30
 
 /**
  * Returns which cells of a grid should be drawn, and the padding that replaces the others. Only the rows near the
- * screen are drawn, because the grid can have thousands of cells. All cells have the same size. The first
- * `getLeadingCellCount()` cells are always drawn together.
+ * screen are drawn, because the grid can have thousands of cells. All cells have the same size. `getLeadingCellCount`
+ * returns how many cells at the beginning belong together, for example photos that are still being uploaded. If one of
+ * them is drawn, all of them are.
  */
 export function useVisibleCells(
   grid: Readonly<Ref<HTMLElement | null>>,
@@ -41,17 +42,17 @@ export function useVisibleCells(
   const updateAfterScroll = () => void nextFrame().then(() => grid.value && updateVisibleRows())
 
   const resizeObserver = new ResizeObserver(measureGrid)
-  function startUpdating() {
+  function startUpdatingVisibleRows() {
     resizeObserver.observe(grid.value!)
     // Any element around the grid can be the one that scrolls.
     document.addEventListener('scroll', updateAfterScroll, { capture: true, passive: true })
   }
-  function stopUpdating() {
+  function stopUpdatingVisibleRows() {
     resizeObserver.disconnect()
     document.removeEventListener('scroll', updateAfterScroll, { capture: true })
   }
-  onMounted(startUpdating)
-  onBeforeUnmount(stopUpdating)
+  onMounted(startUpdatingVisibleRows)
+  onBeforeUnmount(stopUpdatingVisibleRows)
 
   return computed(() => {
     if (!rowDistance.value) return { from: 0, to: INITIAL_CELLS, padding: '0' }

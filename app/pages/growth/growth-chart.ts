@@ -48,8 +48,8 @@ export function getAxisLabels(unit: PeriodUnit, date: Date): string[] {
   return Array.from({ length: count }, (_, index) => `${index + 1}${unit === 'year' ? '月' : '日'}`)
 }
 
-/** Adds the look of a line, bar, scatter or pie series. Options from the backend have priority. */
-function addSeriesOptions(series: GrowthSeries) {
+/** Adds colours, line widths and similar options to the series of a chart. Options from the backend have priority. */
+function toStyledSeries(series: GrowthSeries) {
   const { type = 'line', itemStyle, label, lineStyle } = series as GrowthSeries & Record<string, object>
   const color = getColor(series)
   const values = getValues(series)
@@ -89,10 +89,10 @@ function addSeriesOptions(series: GrowthSeries) {
 /** Returns the axes as a list. The backend sends a list, a single axis or none. */
 const toAxisList = (axis: unknown) => [axis ?? {}].flat() as { data?: unknown[] }[]
 
-/** Adds the axes, the margins and the look of the series. */
-function addChartOptions(chart: GrowthChartOption, unit: PeriodUnit, date: Date): ChartOption {
+/** Adds axes and margins to a chart from the backend, and colours and line widths to its series. */
+function toChartOption(chart: GrowthChartOption, unit: PeriodUnit, date: Date): ChartOption {
   const { title: _, label: __, isMeasure: ___, series = [], xAxis, yAxis, grid, legend, ...rest } = chart
-  const commonOptions = { ...rest, series: series.map(addSeriesOptions) }
+  const commonOptions = { ...rest, series: series.map(toStyledSeries) }
   if (series.some(({ type }) => type === 'pie'))
     return {
       ...commonOptions,
@@ -129,12 +129,12 @@ function addChartOptions(chart: GrowthChartOption, unit: PeriodUnit, date: Date)
  * Returns the average of all records. If the backend doesn't say how many records belong to each position of the time
  * axis, returns the average of all positions.
  */
-function calculateAverage(series: GrowthSeries, isMeasure?: boolean): number {
+function calculateAverage(series: GrowthSeries, hasMeasurements?: boolean): number {
   const valuesWithCount = getValues(series).flatMap((value, index) =>
     isNumber(value) ? { value, count: series.counts?.[index] ?? 1 } : [],
   )
-  // Each value in the chart is the sum of its records. For measurements such as weights, it is their average.
-  const sum = calculateSum(valuesWithCount.map(({ value, count }) => (isMeasure ? value * count : value)))
+  // A value in the chart is the sum of several records. For measurements such as weights, it is their average.
+  const sum = calculateSum(valuesWithCount.map(({ value, count }) => (hasMeasurements ? value * count : value)))
   return sum / calculateSum(valuesWithCount.map(({ count }) => count))
 }
 
@@ -170,6 +170,6 @@ export function toGrowthChart(chart: GrowthChartOption, unit: PeriodUnit, date: 
         text: `平均${singleSeries.name ?? '数据'}:${calculateAverage(singleSeries, isMeasure).toFixed(1)}`,
         color: getColor(singleSeries),
       })),
-    option: addChartOptions(chart, unit, date),
+    option: toChartOption(chart, unit, date),
   }
 }

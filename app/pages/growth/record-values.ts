@@ -40,13 +40,13 @@ export const createEmptyRecord = (): RecordValues => ({
 })
 
 /** Returns the key of a metric in `ComparableFields`. */
-const getFieldName = ({ metricCode }: GrowthMetric) => `metric ${metricCode}`
+const getMetricFieldName = ({ metricCode }: GrowthMetric) => `metric ${metricCode}`
 const getVideoUrl = ({ url }: RecordVideo) => url
 export const toComparableFields = ({ moment, photos, videos, metrics }: RecordValues): ComparableFields => ({
   moment,
   photos: photos.join(),
   video: videos.map(getVideoUrl).join(),
-  ...Object.fromEntries(metrics.map((metric) => [getFieldName(metric), `${serialiseMetric(metric) ?? ''}`])),
+  ...Object.fromEntries(metrics.map((metric) => [getMetricFieldName(metric), `${serialiseMetric(metric) ?? ''}`])),
 })
 
 /** Whether a new record contains anything worth storing as a draft. The type and the time alone don't count. */
@@ -72,14 +72,14 @@ export function upgradeDraft(
  * Whether photos and videos are saved with the record. A new record of a weight has none, even if the user added some
  * before selecting that type.
  */
-export const canHaveMedia = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
+export const shouldSaveMedia = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
 
 const isFieldChanged = (record: RecordValues, field: string) =>
   !!record.known && toComparableFields(record)[field] !== record.known[field]
 export const hasRecordChanges = (record: RecordValues): boolean =>
   Object.keys(toComparableFields(record)).some((field) => isFieldChanged(record, field))
 
-/** Returns the address at which the backend stores the preview picture of a video. */
+/** Returns the URL at which the backend stores the preview picture of a video. */
 const buildPosterUrl = (url: string) => {
   const poster = url.replace(/\.(mp4|mov|avi|wmv|flv|mkv)$/i, '.jpg')
   return poster === url ? `${url}_thumb.jpg` : poster
@@ -106,9 +106,9 @@ function toRecordValues(storedRecord: GrowthRecord, types: BehaviorType[]): Reco
 
 /**
  * Merges the user's changes into the newest version of a list: adds the items that the user has added, and leaves out
- * those that the user has removed. `knownUrls` are the addresses in the list before the user's changes.
+ * those that the user has removed. `knownUrls` are the URLs in the list before the user's changes, separated by commas.
  */
-function mergeLists<Item>(
+function mergeListChanges<Item>(
   newestList: Item[],
   editedList: Item[],
   getUrl: (item: Item) => string,
@@ -129,14 +129,15 @@ function mergeLists<Item>(
  */
 export function mergeNewestRecord(record: RecordValues, storedRecord: GrowthRecord, types: BehaviorType[]): void {
   const newestValues = toRecordValues(storedRecord, types)
-  const changedMetrics = record.metrics.filter((metric) => isFieldChanged(record, getFieldName(metric)))
+  const changedMetrics = record.metrics.filter((metric) => isFieldChanged(record, getMetricFieldName(metric)))
   const { moment, photos, videos, known } = record
   Object.assign(record, newestValues, {
     known: toComparableFields(newestValues),
-    photos: mergeLists(newestValues.photos, photos, String, known?.photos),
-    videos: mergeLists(newestValues.videos, videos, getVideoUrl, known?.video),
+    photos: mergeListChanges(newestValues.photos, photos, String, known?.photos),
+    videos: mergeListChanges(newestValues.videos, videos, getVideoUrl, known?.video),
     metrics: newestValues.metrics.map(
-      (metric) => changedMetrics.find((changed) => getFieldName(changed) === getFieldName(metric)) ?? metric,
+      (metric) =>
+        changedMetrics.find((changed) => getMetricFieldName(changed) === getMetricFieldName(metric)) ?? metric,
     ),
     ...(isFieldChanged(record, 'moment') && { moment }),
   })

@@ -32,7 +32,7 @@ import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 import {
   createEmptyRecord,
-  canHaveMedia,
+  shouldSaveMedia,
   hasContent,
   hasRecordChanges,
   upgradeDraft,
@@ -67,7 +67,8 @@ export function useRecordForm() {
   upgradeDraft(values)
   const files = useFileAdding()
   const getFilePaths = () => [...values.photos, ...values.videos.map(({ url }) => url)]
-  async function restoreFiles() {
+  /** Updates the paths of photos and videos in a draft if the files have moved. Removes lost files from the draft. */
+  async function updateMovedFilePaths() {
     const getCurrentPath = await findMovedFiles(getFilePaths())
     values.photos = values.photos.map(getCurrentPath).filter(Boolean)
     for (const video of values.videos) video.url = getCurrentPath(video.url)
@@ -75,7 +76,7 @@ export function useRecordForm() {
     // If the preview picture of a video is lost, `MediaTile` shows the first frame of the video.
     for (const video of values.videos) video.thumbUrl = await findCurrentFilePath(video.thumbUrl)
   }
-  void restoreFiles()
+  void updateMovedFilePaths()
 
   const formatCurrentTime = () => formatTime(new Date(), MINUTE_FORMAT)
   const currentTime = ref(formatCurrentTime())
@@ -114,7 +115,7 @@ export function useRecordForm() {
   const DEFAULT_ERROR = '提交失败，内容已存在手机上'
 
   async function uploadFiles(): Promise<boolean> {
-    const newPaths = canHaveMedia(values) ? getFilePaths().filter((path) => !getUploadedUrl(path)) : []
+    const newPaths = shouldSaveMedia(values) ? getFilePaths().filter((path) => !getUploadedUrl(path)) : []
     if (!newPaths.length) return true
     const endLoading = showLoading('上传文件中...')
     try {
@@ -131,7 +132,7 @@ export function useRecordForm() {
   /** Returns the record in the form that the backend expects. */
   function buildRecord() {
     const { code, name, metrics } = values
-    const { photos, videos } = canHaveMedia(values) ? values : createEmptyRecord()
+    const { photos, videos } = shouldSaveMedia(values) ? values : createEmptyRecord()
     const metricDataList = metrics.flatMap((metric): SentMetricValue[] => {
       const stringValue = serialiseMetric(metric)
       const { metricCode, metricName, unit, dataType } = metric
@@ -154,20 +155,20 @@ export function useRecordForm() {
    * Saves the changes to an existing record. Another phone may have changed it in the meantime, so the changes are
    * merged into its newest version.
    */
-  async function mergeAndSaveRecord() {
+  async function mergeChangesAndSaveRecord() {
     const newestRecord = requireData(await getGrowthRecord(recordId))
     mergeNewestRecord(values, newestRecord, types.data.value!.list)
     const [photoUrlsBefore, videoUrlsBefore] = [parseUrls(newestRecord.photoUrls), parseUrls(newestRecord.videoUrls)]
     return saveGrowthRecord({ ...buildRecord(), photoUrlsBefore, videoUrlsBefore })
   }
   /** Saves the changes as soon as the previous change to the same record is finished. */
-  function saveChange() {
+  function queueRecordUpdate() {
     const previousChange = runningChanges.get(recordId) ?? Promise.resolve()
-    const thisChange = previousChange.then(mergeAndSaveRecord, mergeAndSaveRecord)
+    const thisChange = previousChange.then(mergeChangesAndSaveRecord, mergeChangesAndSaveRecord)
     runningChanges.set(recordId, thisChange)
     return thisChange
   }
-  const sendRecord = () => (recordId ? saveChange() : saveGrowthRecord(buildRecord()))
+  const sendRecord = () => (recordId ? queueRecordUpdate() : saveGrowthRecord(buildRecord()))
 
   /** Uploads the files and saves the record. Returns whether the form can be closed and its draft removed. */
   async function saveRecord(): Promise<boolean> {
@@ -189,7 +190,7 @@ export function useRecordForm() {
     if (recordId) values.known = toComparableFields(values)
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
-    if (canHaveMedia(values) || !getFilePaths().length) return true
+    if (shouldSaveMedia(values) || !getFilePaths().length) return true
     // Records of a weight have no photos, but the user has added some before selecting this type. They stay in the
     // draft for the next record.
     await closePage(page, 200)

@@ -25,9 +25,10 @@ export function useBreedSearch() {
     foundBreeds.items.value.filter((breed) => isBreedMatch(searchText.value, breed)),
   )
 
-  watch(keyword, () => {
+  function trackBreedSearch() {
     if (searchText.value && isSearching.value) trackEventAsync('搜索宠物图鉴', { keyword: searchText.value })
-  })
+  }
+  watch(keyword, trackBreedSearch)
 
   return {
     isSearching,

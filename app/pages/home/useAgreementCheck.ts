@@ -8,8 +8,8 @@ import { log } from '../../shell/log'
 /** Checks whether the user has to agree again, because an agreement has changed since their last consent. */
 export function useAgreementCheck() {
   /**
-   * Whether the dialog with the question is visible. Undefined until it is needed, so that its code is not loaded
-   * earlier.
+   * Whether the dialog that asks for the user's consent is visible. Undefined until the dialog is needed, so that its
+   * code is not loaded earlier.
    */
   const showAgreementModal = ref<boolean>()
   /** Whether the check is finished. Also true if it has failed. */

@@ -6,11 +6,11 @@ import { createResponseCache } from '../../services/response-cache'
 
 /** Loads the number of unread notices. */
 export function useUnreadCount() {
-  const requestCount = async () => {
+  const requestUnreadCount = async () => {
     const reply = await countUnreadNotices()
     return { ...reply, data: reply.data ?? 0 }
   }
-  const unreadCount = useRecord(requestCount, { cache: createResponseCache('unread_notices') })
+  const unreadCount = useRecord(requestUnreadCount, { cache: createResponseCache('unread_notices') })
   return {
     unreadMessageCount: computed(() => unreadCount.data.value ?? 0),
     fetchUnreadMessageCount: async () => void (isLoggedIn() && (await unreadCount.refresh())),

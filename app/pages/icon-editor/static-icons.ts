@@ -1,6 +1,6 @@
 export interface IconEntry {
   name: string
-  /** The address of a picture. Icons from the icon font have none. */
+  /** The URL of a picture. Icons from the icon font have none. */
   path?: string
 }
 

@@ -70,6 +70,7 @@ export function useIconChoice() {
     }
   }
 
+  /** Stores the selected icon with its size and colour on the phone. */
   function saveConfig() {
     const config: IconConfig = {
       type: activeTab.value,

@@ -2,7 +2,14 @@ import { ref, watch, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { formatDate } from '../../data/general/time-labels'
 import { listFormFields, type PetRecord } from '../../data/pets/pet'
-import { createPetField, createPetFields, fillFields, serialiseFields, type PetField } from '../../data/pets/pet-fields'
+import {
+  createPetField,
+  createPetFields,
+  fillFields,
+  serialiseFields,
+  type PetField,
+  type PetFieldDef,
+} from '../../data/pets/pet-fields'
 import { createResponseCache } from '../../services/response-cache'
 
 /** The values of a pet's additional fields. The keys are the field codes. */
@@ -25,18 +32,18 @@ function getChangedValues(previousValues: PetFieldValues, currentValues: PetFiel
  * already has.
  */
 export function usePetForm(
-  categoryId: () => number | undefined,
+  getCategoryId: () => number | undefined,
   changedValues: Ref<PetFieldValues | null>,
   getStoredValues: () => PetRecord['fields'] = () => undefined,
 ) {
   const fields = ref<PetField[]>([])
   /** Returns stored values with the user's changes. Fields that the user has cleared are left out. */
-  const mergeFieldValues = (storedValues: PetRecord['fields']): PetFieldValues =>
+  const mergeChangedValues = (storedValues: PetRecord['fields']): PetFieldValues =>
     Object.fromEntries(Object.entries({ ...storedValues, ...changedValues.value }).filter(([, value]) => value !== ''))
   /** The definitions of the fields. Pass them to `LoadedContent`, which shows a placeholder until they are loaded. */
-  const definitions = useRecord(() => (categoryId() ? listFormFields(categoryId()!) : null), {
-    reloadWhenChanged: categoryId,
-    cache: createResponseCache(() => `pet_form_${categoryId()}`),
+  const definitions = useRecord(() => (getCategoryId() ? listFormFields(getCategoryId()!) : null), {
+    reloadWhenChanged: getCategoryId,
+    cache: createResponseCache(() => `pet_form_${getCategoryId()}`),
   })
   // Loads the definitions. Without this first call, `useRecord` would not load them when the category changes either.
   void definitions.refresh()
@@ -52,26 +59,24 @@ export function usePetForm(
     fillFields(fields.value, values)
   }
   /** Shows the stored values with the user's changes. */
-  function showValues() {
+  function showStoredAndChangedValues() {
     fillForm(getStoredValues())
     initialValues = getEnteredValues()
-    if (changedValues.value) fillForm(mergeFieldValues(getStoredValues()))
+    if (changedValues.value) fillForm(mergeChangedValues(getStoredValues()))
   }
-  watch(
-    () => definitions.isKnown.value && definitions.data.value,
-    (loadedDefinitions) => {
-      fields.value = loadedDefinitions ? createPetFields(loadedDefinitions) : []
-      showValues()
-    },
-    { immediate: true },
-  )
+  function showFields(loadedDefinitions: PetFieldDef[] | null | false) {
+    fields.value = loadedDefinitions ? createPetFields(loadedDefinitions) : []
+    showStoredAndChangedValues()
+  }
+  watch(() => definitions.isKnown.value && definitions.data.value, showFields, { immediate: true })
   // The stored values change when the backend's reply replaces the cached pet.
-  watch(() => JSON.stringify(getStoredValues()), showValues)
-  watch(getEnteredValues, (currentValues) => {
-    if (fields.value.length) changedValues.value = getChangedValues(initialValues, currentValues)
-  })
+  watch(() => JSON.stringify(getStoredValues()), showStoredAndChangedValues)
+  function updateChangedValues(enteredValues: PetFieldValues) {
+    if (fields.value.length) changedValues.value = getChangedValues(initialValues, enteredValues)
+  }
+  watch(getEnteredValues, updateChangedValues)
 
   // The dates of a pet, such as its birthday, can't be in the future.
   const latestDate = formatDate(new Date())
-  return { fields, definitions, mergeFieldValues, latestDate }
+  return { fields, definitions, mergeChangedValues, latestDate }
 }

@@ -9,7 +9,7 @@ export interface PetDraft {
   breed: VarietyRecord | null
   name: string
   avatar: string
-  /** The path of the chosen photo on the phone. After the upload, `avatar` is its address. */
+  /** The path of the chosen photo on the phone. After the upload, `avatar` is its URL. */
   photo: string
   /** Whether the backend draws a cartoon picture of the pet. */
   isCartoon: 0 | 1
@@ -26,7 +26,10 @@ interface SpaceDraft {
   spaceId: number | null
   templateId: number | null
   spaceName: string
-  /** The space that was already created when creating the pet failed, and the breed of that pet. */
+  /**
+   * The id of the space that was created for this pet, and of the pet's breed. If creating the pet then fails, the next
+   * attempt uses the same space.
+   */
   made?: { id: number; breedId: number }
 }
 

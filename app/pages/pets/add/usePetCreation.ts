@@ -68,7 +68,7 @@ export function usePetCreation(
 
   /**
    * Creates the pet and shows a dialog with the result. Returns whether the pet was created. `buildPet` is called after
-   * the photo was uploaded, because the pet contains its address.
+   * the photo was uploaded, because the pet contains its URL.
    */
   async function createPetAndShowResult(buildPet: () => Omit<NewPet, 'spaceId'>): Promise<boolean> {
     const endLoading = showLoading('正在创建...')

@@ -49,26 +49,28 @@ export function usePetSpaceChoice(
   void templates.refresh()
 
   /**
-   * Returns the row that the user has selected by its id, or null if the current category has no such row. If there is
-   * only one row, returns that row, so that the user doesn't have to select it.
+   * Returns the row with the selected id, or null if the list doesn't contain it. If the list has only one row, returns
+   * that row, so that the user doesn't have to select it.
    */
-  function findSelectedRow<Row extends { id: number }>(
+  function findSelectedOrOnlyRow<Row extends { id: number }>(
     { isKnown, data }: LoadedRows<Row>,
     id: number | null,
   ): Row | null {
     const rows = (isKnown.value && data.value) || []
     return (rows.length === 1 ? rows[0] : rows.find((row) => row.id === id)) ?? null
   }
-  const space = computed(() => findSelectedRow(spaces, spaceId.value))
-  const template = computed(() => findSelectedRow(templates, templateId.value))
+  const space = computed(() => findSelectedOrOnlyRow(spaces, spaceId.value))
+  const template = computed(() => findSelectedOrOnlyRow(templates, templateId.value))
 
   /**
-   * The id of a category for which the user has no space, so that `mode` was changed to "create". If the user selects
-   * another category that has spaces, `mode` is changed back.
+   * If the user has no space for the selected category, `mode` changes to "create", and the id of the category is
+   * stored here. If the user then selects a category that has spaces, `mode` changes back.
    */
   let categoryWithoutSpaces: number | undefined
-  /** Selects the space whose page has opened the form. If the user has no space, lets them create one. */
-  function adaptChoiceToSpaces() {
+  /**
+   * Selects the space whose page has opened the form. If the user has no space for the category, lets them create one.
+   */
+  function preselectModeAndSpace() {
     const loadedSpaces = spaces.data.value
     if (!loadedSpaces) return
     if (loadedSpaces.length && categoryWithoutSpaces && categoryWithoutSpaces !== getCategoryId()) {
@@ -81,14 +83,13 @@ export function usePetSpaceChoice(
     mode.value = 'create'
     categoryWithoutSpaces = getCategoryId()
   }
-  watch(spaces.data, adaptChoiceToSpaces)
+  watch(spaces.data, preselectModeAndSpace)
 
-  watch(
-    () => draft.name,
-    (name, previousName) => {
-      if (spaceName.value === formatSpaceName(previousName)) spaceName.value = formatSpaceName(name)
-    },
-  )
+  /** Changes the name of the new space together with the pet's name, unless the user has entered another one. */
+  function updateDefaultSpaceName(petName: string, previousPetName: string) {
+    if (spaceName.value === formatSpaceName(previousPetName)) spaceName.value = formatSpaceName(petName)
+  }
+  watch(() => draft.name, updateDefaultSpaceName)
 
   const isComplete = computed(() =>
     mode.value === 'select' ? !!space.value : !!template.value && !!spaceName.value.trim(),
@@ -100,9 +101,9 @@ export function usePetSpaceChoice(
   })
 
   /**
-   * Returns the id of the space that the app has created in an earlier attempt to create this pet. Returns undefined if
-   * it now contains another pet or a device. If it contains this pet, it can still be used: the pet was then created,
-   * but the app has received no confirmation.
+   * If an earlier attempt to create this pet has failed after its space was created, returns the id of that space.
+   * Returns undefined if the space now contains another pet or a device. The space may contain this pet: the backend
+   * has then created it, but its reply was lost.
    */
   async function findReusableSpace(): Promise<number | undefined> {
     if (!createdSpace.value || createdSpace.value.breedId !== draft.breed!.id) return undefined

@@ -12,7 +12,7 @@ interface EditableFields {
 
 /** The values in the form for an existing pet. Stored on the phone until the user saves or discards the changes. */
 export interface PetChanges extends EditableFields {
-  /** The path of a new photo on the phone. After the upload, `avatar` is its address. */
+  /** The path of a new photo on the phone. After the upload, `avatar` is its URL. */
   photo: string
   /** The changed values of the additional fields, or null if none has changed. */
   answers: PetFieldValues | null

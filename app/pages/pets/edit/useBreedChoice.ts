@@ -21,12 +21,12 @@ export function useBreedChoice(pet: Readonly<Ref<PetRecord | null>>, changes: Pe
   )
   // Loads all pages, because the sheet shows all breeds.
   watch(pagedBreeds.items, () => void pagedBreeds.loadMore())
-  function loadOptions() {
+  function loadCategoriesAndBreeds() {
     if (!pet.value) return
     void categoryPage.refresh()
     if (changes.catatoryId) void pagedBreeds.refresh()
   }
-  watch(pet, loadOptions)
+  watch(pet, loadCategoriesAndBreeds)
 
   const categories = computed(() => (categoryPage.isKnown.value && categoryPage.data.value?.list) || [])
   const breeds = computed(() => (pagedBreeds.isKnown.value ? pagedBreeds.items.value : []))
