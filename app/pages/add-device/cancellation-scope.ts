@@ -4,6 +4,7 @@
  */
 export interface CancellationScope {
   readonly isOver: boolean
+  /** Cancels all timers and ignores all later callbacks of this scope. */
   end(): void
   /** Creates a scope that ends with this one or earlier. */
   createChild(): CancellationScope
@@ -12,7 +13,7 @@ export interface CancellationScope {
   /** Runs a task after a delay, unless the scope ends earlier. Call the returned function to cancel the task. */
   runAfter(milliseconds: number, task: () => void): () => void
   /** Runs a task when the scope ends, or immediately if it has already ended. */
-  onEnd(task: () => void): void
+  runOnEnd(task: () => void): void
 }
 
 export function createCancellationScope(): CancellationScope {
@@ -39,18 +40,18 @@ export function createCancellationScope(): CancellationScope {
         void (isOver || callback(...args)),
     runAfter(milliseconds, task) {
       if (isOver) return () => {}
-      const cancel = () => {
+      const cancelTimer = () => {
         clearTimeout(timer)
-        endListeners.delete(cancel)
+        endListeners.delete(cancelTimer)
       }
       const timer = setTimeout(() => {
-        endListeners.delete(cancel)
+        endListeners.delete(cancelTimer)
         task()
       }, milliseconds)
-      endListeners.add(cancel)
-      return cancel
+      endListeners.add(cancelTimer)
+      return cancelTimer
     },
-    onEnd: (task) => void (isOver ? task() : endListeners.add(task)),
+    runOnEnd: (task) => void (isOver ? task() : endListeners.add(task)),
   }
   return scope
 }

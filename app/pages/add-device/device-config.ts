@@ -14,8 +14,9 @@ export interface DeviceConfig {
   lastError: string
   showDebugInfo: boolean
   systemInfo: { platform: string; system: string }
-  /** How far the device is in joining the Wi-Fi, and then in being registered, in percent. */
+  /** Progress of joining the Wi-Fi, in percent. */
   connectProgress: number
+  /** Progress of registering the device with the backend, in percent. */
   registerProgress: number
 }
 

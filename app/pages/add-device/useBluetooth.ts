@@ -72,6 +72,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, pageScope: Cancella
     if (wantsSettings) void openAppSettings()
   }
 
+  /** Starts the search for devices if Bluetooth is on. Otherwise calls `onBluetoothOff`. */
   function checkBluetoothAndStart(onBluetoothOff = () => {}) {
     plugin!.getBuildVersion(
       pageScope.ignoreAfterEnd(({ version = 0 }) =>
@@ -80,7 +81,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, pageScope: Cancella
             if (version >= FIRST_VERSION_WITH_LOCATION && !enabled) showLocationHint()
             plugin!.isBluetoothEnable(
               pageScope.ignoreAfterEnd(({ enabled }) => {
-                if (enabled) return startSearch()
+                if (enabled) return startFirstScan()
                 missingPermissions = []
                 onBluetoothOff()
               }),
@@ -104,7 +105,7 @@ export function useBluetooth(plugin: ProvisionPlugin | null, pageScope: Cancella
     })
   }
 
-  function startSearch() {
+  function startFirstScan() {
     if (isBluetoothAuthorized.value) return
     isBluetoothAuthorized.value = true
     plugin!.createESPDevice({ transportType: 'TRANSPORT_BLE', securityType: 'SECURITY_1' })

@@ -84,6 +84,7 @@ export function useBluetoothConnection(plugin: ProvisionPlugin | null, pageScope
   let onNetworksFound = () => {}
   let scanScope = pairing.scope.createChild()
 
+  /** Lets the device search for Wi-Fi networks. Connects to the device first if necessary. */
   function scanWifiList() {
     scanScope.end()
     scanScope = pairing.scope.createChild()
@@ -92,7 +93,7 @@ export function useBluetoothConnection(plugin: ProvisionPlugin | null, pageScope
     const isConnecting = state.stage === 'connecting'
     if (isConnecting) state.connectingStep = 2
 
-    function finishScan(errorMessage: string) {
+    function finishWifiScan(errorMessage: string) {
       cancelTimeout()
       state.isScanningWifi = false
       state.wifiErrorMessage = errorMessage
@@ -101,19 +102,19 @@ export function useBluetoothConnection(plugin: ProvisionPlugin | null, pageScope
       if (errorMessage) state.stage = 'networks'
       else pairing.scope.runAfter(LIST_DELAY_MS, () => (state.stage = 'networks'))
     }
-    const cancelTimeout = scanScope.runAfter(TIMEOUT_MS, () => finishScan('扫描超时，请点击重新扫描'))
+    const cancelTimeout = scanScope.runAfter(TIMEOUT_MS, () => finishWifiScan('扫描超时，请点击重新扫描'))
     const requestNetworks = () =>
       plugin!.scanNetworks(
         scanScope.ignoreAfterEnd(({ opt, wifiList = [] }) => {
-          if (opt === 'onWiFiScanFailed') finishScan('WiFi扫描失败')
+          if (opt === 'onWiFiScanFailed') finishWifiScan('WiFi扫描失败')
           if (opt !== 'onWifiListReceived') return
           state.wifiList = wifiList
           state.connectingStep = 3
-          finishScan(wifiList.length ? '' : '未发现WiFi网络')
+          finishWifiScan(wifiList.length ? '' : '未发现WiFi网络')
           onNetworksFound()
         }),
       )
-    runWhenConnected(scanScope.ignoreAfterEnd(requestNetworks), scanScope.ignoreAfterEnd(finishScan))
+    runWhenConnected(scanScope.ignoreAfterEnd(requestNetworks), scanScope.ignoreAfterEnd(finishWifiScan))
   }
 
   /**

@@ -31,14 +31,14 @@ export function useDeviceScan(plugin: ProvisionPlugin | null, pageScope: Cancell
   let cancelTimeout = () => {}
   let wasDiscovering = false
 
-  function ignoreRunningScan() {
+  function ignoreResultsOfRunningScan() {
     scanScope.end()
     scanScope = pageScope.createChild()
     discovering.value = false
   }
 
   function stopBLEScan() {
-    ignoreRunningScan()
+    ignoreResultsOfRunningScan()
     try {
       plugin?.stopScan()
     } catch {
@@ -54,13 +54,13 @@ export function useDeviceScan(plugin: ProvisionPlugin | null, pageScope: Cancell
     foundKeys.clear()
     discovering.value = true
     isDone.value = false
-    restartTimeout()
+    restartScanTimeout()
     plugin.startScan(
       { prefix: NAME_PREFIX, transport: 'ble' },
       scanScope.ignoreAfterEnd(({ opt, device, msg }) => {
-        if (opt === 'onDeviceFound' && device) addDevice(device)
+        if (opt === 'onDeviceFound' && device) addFoundDevice(device)
         if (opt !== 'onScanStartFailed' && opt !== 'onFailure') return
-        ignoreRunningScan()
+        ignoreResultsOfRunningScan()
         isDone.value = true
         if (opt === 'onScanStartFailed') showToast({ title: msg || '扫描启动失败', duration: 2000 })
       }),
@@ -71,7 +71,7 @@ export function useDeviceScan(plugin: ProvisionPlugin | null, pageScope: Cancell
    * Ends the scan after ten seconds. The time starts again when the first device is found, so that others can follow.
    * If no device was found, the scan is repeated.
    */
-  function restartTimeout() {
+  function restartScanTimeout() {
     cancelTimeout()
     cancelTimeout = scanScope.runAfter(SCAN_DURATION_MS, () => {
       stopBLEScan()
@@ -81,13 +81,14 @@ export function useDeviceScan(plugin: ProvisionPlugin | null, pageScope: Cancell
     })
   }
 
-  function addDevice(device: ScannedDevice) {
+  function addFoundDevice(device: ScannedDevice) {
     if (foundKeys.has(getDeviceKey(device))) return
     foundKeys.add(getDeviceKey(device))
     deviceList.value = [...deviceList.value, device]
-    if (deviceList.value.length === 1) restartTimeout()
+    if (deviceList.value.length === 1) restartScanTimeout()
   }
 
+  /** Starts a new search, because the user has asked for it. */
   function searchDevice() {
     stopBLEScan()
     restartCount = 0
@@ -110,14 +111,15 @@ export function useDeviceScan(plugin: ProvisionPlugin | null, pageScope: Cancell
   }
 
   /** Stops the timeout while the app is in the background, because the phone may pause the scan there. */
-  function stopTimeoutInBackground() {
+  function stopScanTimeout() {
     wasDiscovering = discovering.value
     cancelTimeout()
   }
-  function continueAfterBackground() {
+  /** Continues the search if it was running when the app went to the background. */
+  function resumeScan() {
     if (!wasDiscovering) return
     wasDiscovering = false
-    if (discovering.value) restartTimeout()
+    if (discovering.value) restartScanTimeout()
     else pageScope.runAfter(RESUME_DELAY_MS, startBLEScan)
   }
 
@@ -132,8 +134,8 @@ export function useDeviceScan(plugin: ProvisionPlugin | null, pageScope: Cancell
     searchDevice,
     getDisplayName,
     getDeviceNumber,
-    stopTimeoutInBackground,
-    continueAfterBackground,
+    stopScanTimeout,
+    resumeScan,
   }
 }
 export type DeviceScan = ReturnType<typeof useDeviceScan>

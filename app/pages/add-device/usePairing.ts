@@ -6,10 +6,13 @@ import type { CancellationScope } from './cancellation-scope'
 /** The stages of adding a device, from the search to the result. Each has its own view. */
 export type Stage = 'search' | 'connecting' | 'networks' | 'provisioning' | 'retry' | 'failed' | 'done'
 
-const createInitialState = () => ({
+const createInitialPairingState = () => ({
   stage: 'search' as Stage,
   selectedDevice: null as ScannedDevice | null,
-  /** 1: the phone connects by Bluetooth. 2: the device searches for Wi-Fi networks. 3: it has found some. */
+  /**
+   * Step of the connection. 1: the phone connects by Bluetooth. 2: the device searches for Wi-Fi networks. 3: it has
+   * found some.
+   */
   connectingStep: 0,
   isScanningWifi: false,
   wifiList: [] as WifiNetwork[],
@@ -17,7 +20,10 @@ const createInitialState = () => ({
   wifiErrorMessage: '',
   wifiName: '',
   wifiPassword: '',
-  /** 1: the device has received the network's name and password. 2: it is joining the network. 3: it has joined. */
+  /**
+   * Step of joining the Wi-Fi. 1: the device has received the network's name and password. 2: it is joining the
+   * network. 3: it has joined.
+   */
   provisionStep: 0,
   provisionFailedReason: '',
   provisionFailedType: '' as '' | 'disconnect' | 'timeout',
@@ -31,13 +37,13 @@ const createInitialState = () => ({
  * State of the device that is being added. It is reset when the user selects another device or returns to the search.
  */
 export function usePairing(pageScope: CancellationScope) {
-  const state = shallowReactive(createInitialState())
+  const state = shallowReactive(createInitialPairingState())
   let scope = pageScope.createChild()
 
   function selectDevice(device: ScannedDevice | null) {
     scope.end()
     scope = pageScope.createChild()
-    Object.assign(state, createInitialState(), { selectedDevice: device })
+    Object.assign(state, createInitialPairingState(), { selectedDevice: device })
   }
 
   return {

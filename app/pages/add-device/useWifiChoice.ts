@@ -28,14 +28,15 @@ export function useWifiChoice(pairing: Pairing, connection: BluetoothConnection,
       state.wifiPassword === lastNetwork.value.password,
   )
 
-  connection.setNetworksListener(async () => {
+  async function loadAndOfferLastNetwork() {
     lastNetwork.value = await loadWifiCredentials()
     if (!lastNetwork.value.password || !state.wifiList.some(isLastUsed)) return
     pairing.scope.runAfter(state.stage === 'connecting' ? LIST_DELAY_MS : OFFER_DELAY_MS, offerLastNetwork)
-  })
+  }
+  connection.setNetworksListener(loadAndOfferLastNetwork)
 
   async function offerLastNetwork() {
-    // The user has already selected a network or has left the list.
+    // Offers nothing if the user has already selected a network or has left the list.
     if (state.stage !== 'networks' || showPasswordInput.value) return
     const { ssid, password } = lastNetwork.value
     const joinLastNetwork = pairing.scope.ignoreAfterEnd(() => {
@@ -65,6 +66,7 @@ export function useWifiChoice(pairing: Pairing, connection: BluetoothConnection,
     state.wifiPassword = ''
   }
 
+  /** Checks the entered password and lets the device join the Wi-Fi. */
   function confirmPassword() {
     if (!showPasswordInput.value) return
     if (!state.wifiPassword) return showToast({ title: '请输入WiFi密码' })

@@ -22,17 +22,17 @@ const CONNECTION_LOST_TEXT = '设备连接已断开\n请重新测试配网'
 const TIMEOUT_TEXT = 'WiFi配网超时\n请检查密码是否正确，并确保设备靠近路由器'
 
 /**
- * Sends the name and password of a Wi-Fi network to a device and waits until it has joined. Then calls `onJoined` once.
- * It is also called if the device joins after the timeout, unless the user has continued with something else.
+ * Sends the name and password of a Wi-Fi network to a device and waits until it has joined. Then calls `onWifiJoined`
+ * once. It is also called if the device joins after the timeout, unless the user has continued with something else.
  */
 export function useWifiSetup(
   plugin: ProvisionPlugin | null,
   pairing: Pairing,
   connection: BluetoothConnection,
-  onJoined: () => void,
+  onWifiJoined: () => void,
 ) {
   const { state } = pairing
-  /** Scope of one attempt with one network and one password. It ends when the next attempt starts. */
+  /** Ends the timers and callbacks of an attempt to join a network when the next attempt starts. */
   let currentAttempt = pairing.scope.createChild()
   let cancelTimeout = () => {}
   let stopKeepAlive = () => {}
@@ -50,7 +50,7 @@ export function useWifiSetup(
    * Starts the timeout for joining the network again. In the background there is no timeout, because the app may be
    * paused.
    */
-  function restartTimeout(milliseconds: number) {
+  function restartJoinTimeout(milliseconds: number) {
     cancelTimeout()
     if (!isInBackground)
       cancelTimeout = currentAttempt.runAfter(milliseconds, () => showFailure(TIMEOUT_TEXT, 'timeout'))
@@ -68,6 +68,7 @@ export function useWifiSetup(
     })
   }
 
+  /** Asks the device for its id, and then lets it join the selected Wi-Fi network. */
   function startProvision() {
     startWifiAttempt()
     // Removes the data of an earlier attempt, because the device sends it again.
@@ -94,22 +95,22 @@ export function useWifiSetup(
     }
   }
 
+  /** Sends the name and password of the Wi-Fi network to the device and waits until it has joined. */
   function doProvision() {
     startWifiAttempt()
     const attempt = currentAttempt
     const credentials = { ssid: state.wifiName, password: state.wifiPassword }
     stopKeepAlive = keepAppRunning($staticUrl('/static/mp3/wus.mp3'))
-    attempt.onEnd(stopKeepAlive)
-    restartTimeout(JOIN_TIMEOUT_MS)
+    attempt.runOnEnd(stopKeepAlive)
+    restartJoinTimeout(JOIN_TIMEOUT_MS)
 
     handleJoined = attempt.ignoreAfterEnd(() => {
       attempt.end()
       state.stage = 'provisioning'
       state.provisionStep = 3
       void saveWifiCredentials(credentials)
-      // Continues even if the user has left the page, because the device has joined the network and should belong to
-      // them.
-      setTimeout(onJoined, BINDING_DELAY_MS)
+      // Adds the device to the account even if the user has left the page, because it has already joined the network.
+      setTimeout(onWifiJoined, BINDING_DELAY_MS)
     })
 
     plugin!.provision(
@@ -131,6 +132,7 @@ export function useWifiSetup(
     Object.assign(state, { stage: 'retry', provisionStep: 0, wifiPassword: '' })
   }
 
+  /** Tries to join the same network again with the password that the user has corrected. */
   function quickRetryConfirm() {
     if (state.wifiPassword.length < MIN_PASSWORD_LENGTH)
       return showToast({ title: 'WiFi密码至少需要8位', duration: 2000 })
@@ -143,20 +145,22 @@ export function useWifiSetup(
 
   // ---- While the app is in the background --------------------------------------------------------------------------
 
-  function stopTimeoutInBackground() {
+  /** Stops the timeout while the app is in the background, because the phone may pause the app there. */
+  function stopJoinTimeout() {
     isInBackground = true
     cancelTimeout()
     checkScope.end()
   }
 
-  function continueAfterBackground() {
+  /** Continues to wait for the device after the app was in the background. */
+  function resumeWifiSetup() {
     isInBackground = false
     if (state.stage !== 'provisioning' || currentAttempt.isOver) return
-    if (!state.deviceBindData?.deviceId) return restartTimeout(RESUMED_JOIN_TIMEOUT_MS)
+    if (!state.deviceBindData?.deviceId) return restartJoinTimeout(RESUMED_JOIN_TIMEOUT_MS)
     checkScope = currentAttempt.createChild()
     checkScope.runAfter(
       FIRST_CHECK_DELAY_MS,
-      () => void checkIfDeviceJoined(state.deviceBindData!.deviceId, MAX_CHECKS),
+      () => void checkIfDeviceJoinedWifi(state.deviceBindData!.deviceId, MAX_CHECKS),
     )
   }
 
@@ -164,16 +168,17 @@ export function useWifiSetup(
    * Asks the backend whether the device has joined the network, because the plugin's event may have been lost while the
    * app was in the background.
    */
-  async function checkIfDeviceJoined(deviceId: string, checksLeft: number) {
+  async function checkIfDeviceJoinedWifi(deviceId: string, checksLeft: number) {
     const scope = checkScope
     const hasJoined = await hasDeviceJoinedNetwork(deviceId)
     if (scope.isOver) return
     if (hasJoined) handleJoined()
-    else if (checksLeft > 1) scope.runAfter(CHECK_INTERVAL_MS, () => void checkIfDeviceJoined(deviceId, checksLeft - 1))
-    else restartTimeout(RESUMED_JOIN_TIMEOUT_MS)
+    else if (checksLeft > 1)
+      scope.runAfter(CHECK_INTERVAL_MS, () => void checkIfDeviceJoinedWifi(deviceId, checksLeft - 1))
+    else restartJoinTimeout(RESUMED_JOIN_TIMEOUT_MS)
   }
 
-  return { startProvision, quickRetryConfirm, stopTimeoutInBackground, continueAfterBackground }
+  return { startProvision, quickRetryConfirm, stopJoinTimeout, resumeWifiSetup }
 }
 
 /** Events after which the user must enter the password again, because it is usually wrong. */

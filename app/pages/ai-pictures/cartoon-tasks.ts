@@ -40,11 +40,11 @@ interface TaskRecord extends CartoonSubject {
   remainingTime: number
   /** Missing in records of earlier versions. */
   userId?: Id
-  /** Address of the finished cartoon. */
+  /** URL of the finished cartoon. */
   imageUrl?: string
 }
 
-/** Tells where the task of a page is stored. */
+/** Where the phone stores the running task of a pet, or that of the spaces. */
 export interface TaskStorage {
   /** Storage keys. The first one is used for new tasks, the others may contain tasks of earlier versions. */
   keys: [string, ...string[]]
@@ -94,8 +94,8 @@ export interface Upload {
 const uploads = new Map<string, Upload>()
 onSessionEnd(() => uploads.clear())
 
-/** Returns the upload of a page if it is still running, or if it failed after the user had left the page. */
-export const findUpload = ({ keys: [key] }: TaskStorage): Upload | undefined => uploads.get(key)
+/** Returns the upload of a photo that is still running, or that has failed after the user had left the page. */
+export const findUpload = (taskStorage: TaskStorage): Upload | undefined => uploads.get(taskStorage.keys[0])
 
 export function startUpload(taskStorage: TaskStorage, photo: string, subject: CartoonSubject): Upload {
   const [key] = taskStorage.keys
@@ -103,7 +103,7 @@ export function startUpload(taskStorage: TaskStorage, photo: string, subject: Ca
   const upload = { createTime, taskId: startCartoonTask(photo) }
   uploads.set(key, upload)
   const saveTask = (taskId: Id) => {
-    // The user has cancelled the task or started another one.
+    // Stores nothing if the user has cancelled the task or started another one.
     if (uploads.get(key) !== upload) return
     uploads.delete(key)
     saveTaskToCache(taskStorage, { ...subject, taskId, createTime })

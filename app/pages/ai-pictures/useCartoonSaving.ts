@@ -10,8 +10,8 @@ import type { CartoonTask } from './useCartoonTask'
 interface CartoonSavingOptions {
   task: CartoonTask
   /** Returns why the cartoon can't be saved yet, or "". */
-  getCartoonBlockReason: () => string
-  /** Returns the address of the cartoon that the pet or space has now. */
+  getCartoonErrorMessage: () => string
+  /** Returns the URL of the cartoon that the pet or space has now. */
   getCurrentCartoon: () => string | undefined
   saveCartoon: (picture: string) => Promise<ApiResponse>
   onSaved: (picture: string) => void
@@ -20,7 +20,7 @@ interface CartoonSavingOptions {
 /** Handles the button "确认保存": replaces the old cartoon by the new one and closes the page. */
 export function useCartoonSaving({
   task,
-  getCartoonBlockReason,
+  getCartoonErrorMessage,
   getCurrentCartoon,
   saveCartoon,
   onSaved,
@@ -30,17 +30,18 @@ export function useCartoonSaving({
     sendOrShowError(() => saveCartoon(picture), { loading: '保存中...', failed: '保存失败' }),
   )
 
+  /** Saves the new cartoon and closes the page. If that is impossible, shows a toast with the reason. */
   async function confirmAndSave() {
     const picture = task.generatedImageUrl.value
     const isAlreadySaved = isSameCartoonImage(getCurrentCartoon(), picture)
     const errorMessage =
-      getCartoonBlockReason() || (!picture && '请先生成卡通图') || (isAlreadySaved && '刚才已经保存过了')
+      getCartoonErrorMessage() || (!picture && '请先生成卡通图') || (isAlreadySaved && '刚才已经保存过了')
     if (errorMessage) return showToast({ title: errorMessage })
     if (!(await saveOnce(picture))) return
     onSaved(picture)
     showToast({ title: '保存成功', icon: 'success' })
     task.clearResult()
-    task.photo.clear()
+    task.photo.clearPhoto()
     await closePage(page)
   }
 

@@ -37,7 +37,7 @@ interface CartoonTaskOptions {
   photo: Photo
   getCartoonSubject: () => CartoonSubject
   /** Returns why no cartoon can be drawn yet, or "". */
-  getCartoonBlockReason: () => string
+  getCartoonErrorMessage: () => string
   /** Called when the user starts a new drawing. */
   onDrawingStart: () => void
 }
@@ -50,17 +50,17 @@ export function useCartoonTask({
   taskStorage,
   photo,
   getCartoonSubject,
-  getCartoonBlockReason,
+  getCartoonErrorMessage,
   onDrawingStart,
 }: CartoonTaskOptions) {
   const page = usePage()!
   const generation = usePictureGeneration<RunningTask>(CARTOON_PLAN)
   const { isGenerating, generateErrorHint, isCurrentRun, showToastIfVisible, showFailure } = generation
-  /** Address of the finished cartoon, as the backend has sent it. */
+  /** URL of the finished cartoon, as the backend has sent it. */
   const generatedImageUrl = ref('')
 
   const waitForTask = ({ id, createTime }: Pick<RunningTask, 'id' | 'createTime'>) =>
-    generation.startRun({ id, createTime, queryCount: 0, isQuerying: false }, createTime)
+    generation.startPictureRun({ id, createTime, queryCount: 0, isQuerying: false }, createTime)
 
   async function waitForUpload({ createTime, taskId }: Upload) {
     const task = waitForTask({ createTime })
@@ -76,13 +76,13 @@ export function useCartoonTask({
   function generateCartoon() {
     if (isGenerating.value) return
     if (!photo.uploadedImage.value) {
-      // True if the task of an earlier visit has failed. Its photo may no longer exist.
+      // Whether the photo is missing because it was chosen at an earlier visit, whose drawing has failed.
       const isLost = !!generateErrorHint.value
       generateErrorHint.value = ''
       return showToast({ title: isLost ? '原来的照片已经不在了，请重新选择' : '请先上传图片' })
     }
-    const blockReason = getCartoonBlockReason()
-    if (blockReason) return showToast({ title: blockReason })
+    const errorMessage = getCartoonErrorMessage()
+    if (errorMessage) return showToast({ title: errorMessage })
     clearCurrentTaskCache(taskStorage)
     generatedImageUrl.value = ''
     onDrawingStart()
@@ -95,7 +95,7 @@ export function useCartoonTask({
       clearCurrentTaskCache(taskStorage)
       return showFailure({ message: '没有收到画好的图片，请重试' })
     }
-    generation.endRun()
+    generation.endPictureRun()
     generatedImageUrl.value = imageUrl
     saveTaskToCache(taskStorage, { ...getCartoonSubject(), taskId: id!, createTime, imageUrl })
     if (shouldNotify) showToastIfVisible('生成成功', 'success')

@@ -7,7 +7,7 @@ import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 
 /**
- * The photo from which the AI makes a picture. With a `storageName`, the phone keeps the photo until `clear()` is
+ * The photo from which the AI makes a picture. With a `storageName`, the phone keeps the photo until `clearPhoto()` is
  * called, even if the user leaves the page or closes the app.
  */
 export function useChosenPhoto(storageName?: string) {
@@ -24,7 +24,7 @@ export function useChosenPhoto(storageName?: string) {
     else storage.remove(key)
   }
 
-  const clear = () => setPhoto('')
+  const clearPhoto = () => setPhoto('')
   if (savedPath)
     void findCurrentFilePath(savedPath).then(
       (currentPath) => currentPath === savedPath || uploadedImage.value !== savedPath || setPhoto(currentPath),
@@ -44,6 +44,6 @@ export function useChosenPhoto(storageName?: string) {
     }
   }
 
-  return { uploadedImage, chooseImage, clear }
+  return { uploadedImage, chooseImage, clearPhoto }
 }
 export type Photo = ReturnType<typeof useChosenPhoto>

@@ -26,19 +26,20 @@ export function usePictureGeneration<Run extends object>(plan: ProgressPlan) {
   const showToastIfVisible = (title: string, icon?: 'success') =>
     void (page.isShown && showToast({ title, icon, duration: 2000 }))
 
-  function startRun(run: Run, startTime?: number): Run {
+  /** Shows the progress of a run from now on, or since `startTime` if it began earlier. */
+  function startPictureRun(run: Run, startTime?: number): Run {
     generateErrorHint.value = ''
     progress.startProgress(startTime)
     return (currentRun.value = run)
   }
-  function endRun() {
+  function endPictureRun() {
     currentRun.value = null
     progress.stopProgress()
   }
-  onScopeDispose(endRun)
+  onScopeDispose(endPictureRun)
 
   function showFailure(reason: unknown) {
-    endRun()
+    endPictureRun()
     generateErrorHint.value = formatPictureError(reason)
     showToastIfVisible(shortenForToast(generateErrorHint.value))
   }
@@ -51,7 +52,7 @@ export function usePictureGeneration<Run extends object>(plan: ProgressPlan) {
     const previousRun = currentRun.value
     const isConfirmed = await askUser({ icon: 'ri:error-warning-line', cancelText: '取消', ...question })
     if (!isConfirmed || currentRun.value !== previousRun) return false
-    endRun()
+    endPictureRun()
     return true
   }
 
@@ -62,8 +63,8 @@ export function usePictureGeneration<Run extends object>(plan: ProgressPlan) {
     isCurrentRun: (run: Run) => currentRun.value === run,
     generateErrorHint,
     showToastIfVisible,
-    startRun,
-    endRun,
+    startPictureRun,
+    endPictureRun,
     showFailure,
     askToCancel,
   }

@@ -49,12 +49,10 @@ export function useProgress(plan: ProgressPlan) {
   }
   const stopProgress = () => void (startTime = 0)
 
-  /**
-   * Quickly counts up to the end when the work is done. `nextPercents` are the values to show, with a pause after each.
-   */
-  async function completeProgress(nextPercents: number[], pauseMs: number) {
+  /** Shows the last percentages quickly one after the other when the work is done, with a pause after each. */
+  async function completeProgress(percents: number[], pauseMs: number) {
     stopProgress()
-    for (const percent of nextPercents.filter((nextStep) => nextStep > progress.value)) {
+    for (const percent of percents.filter((nextPercent) => nextPercent > progress.value)) {
       progress.value = percent
       remainingTime.value = Math.floor((100 - percent) / 10)
       updateProgressText()

@@ -29,19 +29,19 @@ const PLAN = {
 export function useStickerGeneration(photo: Photo) {
   const generation = usePictureGeneration(PLAN)
   const { progress, isGenerating, isCurrentRun, generateErrorHint } = generation
-  /** Addresses of the finished stickers. */
+  /** URLs of the finished stickers. */
   const memes = ref<string[]>([])
 
   async function generateMemes() {
     if (isGenerating.value) return
     if (!photo.uploadedImage.value) return showToast({ title: '请先上传图片' })
     memes.value = []
-    const run = generation.startRun({})
+    const run = generation.startPictureRun({})
     try {
       const urls = await generateStickers(photo.uploadedImage.value)
       if (isCurrentRun(run)) await progress.completeProgress([70, 85, 95, 100], STEP_MS)
       if (!isCurrentRun(run)) return
-      generation.endRun()
+      generation.endPictureRun()
       memes.value = urls
       generation.showToastIfVisible('生成成功', 'success')
     } catch (error) {

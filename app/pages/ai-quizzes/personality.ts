@@ -31,8 +31,10 @@ const getFirstText = (...values: unknown[]): string => String(values.find(Boolea
 export const firstDefined = (...values: unknown[]): unknown =>
   values.find((value) => value !== null && value !== undefined)
 
+/** Returns the letter of an answer: A, B, C and so on. */
 const optionLabel = (index: number) => String.fromCharCode(65 + index)
 
+/** Converts a question of the backend, whose fields may have earlier names. */
 export function normalizeQuestion(
   rawQuestion: Partial<SurveyQuestion> & { question?: string; options?: unknown },
 ): SurveyQuestion {
@@ -59,13 +61,14 @@ export interface PersonalityResult {
   score: unknown
   reason: string
   tags: unknown
-  /** Contains an object for each dimension, by its code such as "S1". The backend may also send a list. */
+  /** The level or score of each dimension, by its code such as "S1". The backend may also send a list. */
   dimensions: UnknownRecord
   dimensionScores: UnknownRecord
   dimensionNames: UnknownRecord
   tendencies: UnknownRecord
 }
 
+/** Converts the result of the quiz from any format that the backend has ever sent. */
 export function normalizeResult(rawResult: unknown): PersonalityResult {
   const data = typeof rawResult === 'string' ? { adviceText: rawResult } : toRecord(rawResult)
   const advice = Array.isArray(data.advice) ? data.advice[0] : undefined
@@ -102,11 +105,13 @@ export interface DimensionItem {
   statusText: string
 }
 
+/** Returns the tendency for a level of the backend, such as "H" or "LOW". */
 function tendencyFromLevel(level: unknown): Tendency {
   if (['H', 'HIGH', 'positive'].includes(level as string)) return 'positive'
   return ['L', 'LOW', 'negative'].includes(level as string) ? 'negative' : 'neutral'
 }
 
+/** Returns whether a score is high, low or between. */
 function tendencyFromScore(score: unknown): Tendency {
   const value = Number(score)
   if (!Number.isFinite(value)) return 'neutral'

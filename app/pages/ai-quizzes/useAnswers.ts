@@ -38,7 +38,7 @@ export function useAnswers(quizId: string) {
   /** Saves the text of a text field. */
   const setFieldText = (blankId: SurveyOption['id'], text: string) => void (userAnswers.value[blankId] = text)
 
-  function startAnswering(newQuestions: SurveyQuestion[]) {
+  function setQuestionsAndLoadDraft(newQuestions: SurveyQuestion[]) {
     const { answers = {}, step = 0 } = storage.get<{ answers: AnswersByQuestion; step: number }>(key) ?? {}
     questions.value = newQuestions
     userAnswers.value = answers
@@ -63,7 +63,7 @@ export function useAnswers(quizId: string) {
     hasAnswers,
     isOptionSelected,
     canConfirmCheckbox,
-    startAnswering,
+    setQuestionsAndLoadDraft,
     selectAnswer,
     setFieldText,
     clearAnswers,

@@ -8,7 +8,7 @@ import { drawPoster, type Poster } from './poster'
 /** A picture of the quiz result, which the user can see on a sheet and save to the phone's album. */
 export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, getContent: () => Poster) {
   const posterVisible = ref(false)
-  /** Address of the latest picture. */
+  /** URL of the latest picture. */
   const posterImage = ref('')
 
   async function createPictureFile(): Promise<string> {

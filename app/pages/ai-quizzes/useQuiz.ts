@@ -15,11 +15,13 @@ interface QuizOptions<Evaluation, Result extends object> {
   /** Milliseconds before the greeting, between the greeting and the first question, and after each answer. */
   pauses: { greeting: number; first: number; next: number }
   texts: {
-    /** The assistant types `sending` while the answers are being saved. `evaluating` is shown during the evaluation. */
+    /** The assistant types this text while the answers are being saved. */
     sending: string
+    /** Shown while the result is loading. */
     evaluating: string
-    /** Error messages: `refused` if the backend gives no reason, `noResult` if the reply contains no result. */
+    /** Error message if the backend refuses a request without a reason. */
     refused: string
+    /** Error message if the reply contains no result. */
     noResult: string
   }
   /** Requests the result for the saved answers. */
@@ -38,7 +40,7 @@ interface QuizOptions<Evaluation, Result extends object> {
 export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<Evaluation, Result>) {
   const { survey, pauses, texts } = options
   const { typeMessage, pause, clearMessage, ...message } = useTypewriterMessage()
-  const { startAnswering, selectAnswer, clearAnswers, ...answers } = useAnswers(survey.projectId)
+  const { setQuestionsAndLoadDraft, selectAnswer, clearAnswers, ...answers } = useAnswers(survey.projectId)
   const { questions, currentStep, currentQuestion, userAnswers, hasAnswers, canConfirmCheckbox } = answers
   const waitWhilePageIsOpen = useWaitWhilePageIsOpen()
 
@@ -59,12 +61,13 @@ export function useQuiz<Evaluation, Result extends object>(options: QuizOptions<
 
   /** Starts the quiz with the questions that were loaded. */
   function startQuiz(newQuestions: SurveyQuestion[]) {
-    startAnswering(newQuestions)
+    setQuestionsAndLoadDraft(newQuestions)
     startTime.value = Date.now()
     // The answers may be complete if the app was closed before they were sent.
     void (currentQuestion.value ? startIntroduction() : submitAnswers())
   }
 
+  /** Greets the user and asks the first question. */
   async function startIntroduction() {
     await pause(pauses.greeting)
     await typeMessage(options.getGreeting())

@@ -61,8 +61,8 @@ export function getAxisScale(list: (number | null)[], decimals: number) {
 export function getChartOption(dataMap: ReadingSeriesByKey, range: HistoryRange, date: Date): ChartOption | null {
   const lines = READINGS.map((reading, index) => ({ ...reading, index, list: dataMap[reading.key]?.list }))
   if (lines.some(({ list }) => !list?.length)) return null
-  // An axis without values has no labels. Without this space, the first or last label of the time axis would be cut
-  // off.
+  // Leaves space beside an axis that has no labels, because the first or last label of the time axis would be cut off
+  // there.
   const [left, right] = lines.map(({ list }) => (list!.some((value) => value !== null) ? 0 : 14))
   return {
     grid: { top: 12, bottom: 0, left, right, containLabel: true },

@@ -25,8 +25,8 @@ export function usePeriod() {
 
   const isToday = (date: Date) => formatDate(date) === formatDate(today.value)
   /**
-   * True while the user has not selected an earlier day. Then a new day is selected automatically when they return to
-   * the page.
+   * Whether the user has selected today instead of an earlier day. If they return to the page on another day, that day
+   * is selected automatically.
    */
   let isFollowingToday = true
   function updateToday() {

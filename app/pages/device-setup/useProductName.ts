@@ -28,23 +28,23 @@ export function useProductName() {
     const suffix = device.isNew && device.deviceId ? `_${device.deviceId.slice(-SUFFIX_LENGTH)}` : ''
     let suggestedName = device.currentName || DEFAULT_NAME + suffix
     deviceName.value = suggestedName
-    function suggestName(name: string | undefined) {
-      if (!name || !PLACEHOLDER_PATTERN.test(suggestedName) || deviceName.value !== suggestedName) return
-      suggestedName = deviceName.value = name + suffix
+    function replacePlaceholderName(productName: string | undefined) {
+      if (!productName || !PLACEHOLDER_PATTERN.test(suggestedName) || deviceName.value !== suggestedName) return
+      suggestedName = deviceName.value = productName + suffix
     }
 
     if (!productId.value && device.deviceId) {
       const reply = await getDevice(device.deviceId).catch(() => null)
       if (hasSucceeded(reply)) {
         productId.value = String(reply.data?.productId ?? '')
-        suggestName(reply.data?.productName)
+        replacePlaceholderName(reply.data?.productName)
       }
     }
     if (productId.value) {
       isFetchingName.value = PLACEHOLDER_PATTERN.test(suggestedName) && deviceName.value === suggestedName
       const reply = await getDeviceProduct(productId.value).catch(() => null)
       if (hasSucceeded(reply)) {
-        suggestName(reply.data?.name)
+        replacePlaceholderName(reply.data?.name)
         productImageUrl.value = reply.data?.photoUrl ?? ''
       }
     }

@@ -16,12 +16,13 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
   const spaceName = ref('')
   const selectedTemplateId = ref<SpaceTemplate['id'] | null>(null)
 
+  const getProductId = () => productId.value
   const existingSpaces = useRecord(() => listSpacesForDevice(productId.value), {
-    reloadWhenChanged: () => productId.value,
+    reloadWhenChanged: getProductId,
   })
   const spaceTemplates = useRecord(
     async () => (productId.value ? listTemplatesForDevice(productId.value) : { code: 0, data: [] }),
-    { reloadWhenChanged: () => productId.value },
+    { reloadWhenChanged: getProductId },
   )
   const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))
   function getSelectedOrFirstTemplateId() {

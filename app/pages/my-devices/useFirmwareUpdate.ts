@@ -8,10 +8,11 @@ import {
 import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast, useAskUser } from '../../shell/overlays'
 
-/** Checks whether there is new firmware for a device, and starts the update if the user agrees. */
+/** Updates the firmware of devices. */
 export function useFirmwareUpdate() {
   const askUser = useAskUser()
 
+  /** Checks whether there is new firmware for a device, and offers to install it. */
   async function checkUpdate(device: ListedDevice) {
     if (!device.id || !device.productId) return showToast({ title: '设备信息不完整' })
     let update: FirmwareUpdate | undefined
@@ -31,6 +32,7 @@ export function useFirmwareUpdate() {
     else showToast({ title: '当前已是最新版本', duration: 2500 })
   }
 
+  /** Asks the user whether to install the new firmware, and starts the update if they agree. */
   async function confirmUpgrade(deviceId: string, taskId: string, versionCode: string) {
     const isStarted = await askUser({
       title: '发现新版本',

@@ -10,16 +10,21 @@ export interface SignInContext {
   /** Shows a toast, for 2000 milliseconds by default. */
   showMessage: (message: string, duration?: number) => void
   /** Runs a sign-in, unless another one is already running. */
-  runSignIn: (signIn: () => Promise<void>) => Promise<void>
+  runOneSignInAtATime: (signIn: () => Promise<void>) => Promise<void>
   isLoading: Readonly<Ref<boolean>>
   /** Returns whether the user has accepted the agreements. If not, shows a toast. */
-  hasAgreed: () => boolean
+  hasAcceptedAgreements: () => boolean
   showLoginResult: (type: 'success' | 'error', message: string) => void
   handleLoginSuccessFlow: (loginData: LoginData, phone?: string) => void
 }
 
 /** Signing in with a mobile number and an SMS code. */
-export function usePhoneSignIn({ runSignIn, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInContext) {
+export function usePhoneSignIn({
+  runOneSignInAtATime,
+  hasAcceptedAgreements,
+  showLoginResult,
+  handleLoginSuccessFlow,
+}: SignInContext) {
   const selectedCountry = shallowRef<Country>(countryList[0])
   const showCountrySelector = ref(false)
   const phoneForm = useSmsForm(selectedCountry, { sent: '验证码已发送', failed: '获取验证码失败，请重试' })
@@ -41,7 +46,7 @@ export function usePhoneSignIn({ runSignIn, hasAgreed, showLoginResult, handleLo
     }
   }
   async function handlePhoneLoginSubmit() {
-    if (hasAgreed() && phoneForm.validateForm()) await runSignIn(signIn)
+    if (hasAcceptedAgreements() && phoneForm.validateForm()) await runOneSignInAtATime(signIn)
   }
 
   return { selectedCountry, showCountrySelector, selectCountry, phoneForm, handlePhoneLoginSubmit }

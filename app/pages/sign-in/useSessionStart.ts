@@ -33,17 +33,17 @@ export function useSessionStart(showLoginResult: (type: 'success', message: stri
   let loginRedirectTimer: ReturnType<typeof setTimeout> | undefined
   let shouldLeaveOnShow = false
 
-  function readQuery(query: Record<string, string>) {
+  function setNextPageFromQuery(query: Record<string, string>) {
     shareCode = query.shareCode || null
     redirectPath = query.redirect || null
     previousUserId = query.user
   }
-  onLoad(readQuery)
-  onShow(() => void (shouldLeaveOnShow && openNextPage()))
+  onLoad(setNextPageFromQuery)
+  onShow(() => void (shouldLeaveOnShow && openPageAfterSignIn()))
   onUnload(() => clearTimeout(loginRedirectTimer))
 
-  function openNextPage(): void {
-    // The user may be reading an agreement on another page. Then wait until they return.
+  function openPageAfterSignIn(): void {
+    // Waits until the user returns to this page if they are reading an agreement on another one.
     shouldLeaveOnShow = topPage() !== page
     if (shouldLeaveOnShow) return
     const goHome = () => reLaunch(HOME_PAGE)
@@ -55,8 +55,8 @@ export function useSessionStart(showLoginResult: (type: 'success', message: stri
   }
 
   /**
-   * `phone` is the number as the user has entered it, or "" after a sign-in with WeChat. Throws an error if the session
-   * can't be stored.
+   * Stores the new session, shows that the sign-in succeeded and then opens the next page. `phone` is the number as the
+   * user has entered it, or "" after a sign-in with WeChat. Throws an error if the session can't be stored.
    */
   function handleLoginSuccessFlow(loginData: LoginData, phone = ''): void {
     const { userId, accessToken, refreshToken, expiresTime, openid } = loginData
@@ -71,7 +71,7 @@ export function useSessionStart(showLoginResult: (type: 'success', message: stri
     submitSignInConsent()
     if (page.isClosed) return
     showLoginResult('success', '登录成功')
-    loginRedirectTimer = setTimeout(openNextPage, LEAVE_DELAY_MS)
+    loginRedirectTimer = setTimeout(openPageAfterSignIn, LEAVE_DELAY_MS)
   }
 
   return { handleLoginSuccessFlow }

@@ -24,7 +24,14 @@ function getWechatErrorMessage(error: unknown): string {
 
 /** Signing in with WeChat. A new WeChat account must first be connected to a mobile number. */
 export function useWechatSignIn(
-  { showMessage, runSignIn, isLoading, hasAgreed, showLoginResult, handleLoginSuccessFlow }: SignInContext,
+  {
+    showMessage,
+    runOneSignInAtATime,
+    isLoading,
+    hasAcceptedAgreements,
+    showLoginResult,
+    handleLoginSuccessFlow,
+  }: SignInContext,
   phoneForm: SmsForm,
 ) {
   const activePage = ref<'guide' | 'wechatBind'>('guide')
@@ -44,12 +51,12 @@ export function useWechatSignIn(
   let attemptCount = 0
 
   async function handleWechatLogin() {
-    if (isLoading.value || !hasAgreed()) return
+    if (isLoading.value || !hasAcceptedAgreements()) return
     const attempt = ++attemptCount
     try {
       const grant = await getWechatGrant()
       // WeChat may never reply, so the user can start another sign-in in the meantime. Only the latest one counts.
-      if (attempt === attemptCount) await runSignIn(() => signIn(grant))
+      if (attempt === attemptCount) await runOneSignInAtATime(() => signIn(grant))
     } catch (error) {
       const text = getWechatErrorMessage(error)
       if (!/取消|cancel/i.test(text)) showLoginResult('error', text)
@@ -57,8 +64,8 @@ export function useWechatSignIn(
   }
 
   /**
-   * Sign-in with the entered SMS code, which can be used only once. If connecting the WeChat account fails, the next
-   * attempt uses this sign-in again.
+   * The last successful sign-in with an SMS code. It is kept for another attempt if the WeChat account can't be
+   * connected, because the backend accepts each code only once.
    */
   let phoneLogin: { mobile: string; captcha: string; login: LoginData } | null = null
 
@@ -87,7 +94,7 @@ export function useWechatSignIn(
     }
     try {
       const login = await signInWithPhone()
-      // The user has cancelled and gone back.
+      // Stops here if the user has left this screen in the meantime.
       if (account !== wechatTempData.value) return
       const reply = await bindWechat(account, login)
       if (!hasSucceeded(reply)) throw new Error('绑定失败，请重试')
@@ -99,7 +106,7 @@ export function useWechatSignIn(
   })
 
   /**
-   * Returns to the first screen when the user presses the phone's back button. Keeps the WeChat account and the input.
+   * Returns from the screen for the mobile number to the first one. Keeps the WeChat account and the input.
    */
   function handleBackToGuide() {
     phoneForm.sms.stopCountdown()

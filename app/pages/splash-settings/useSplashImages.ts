@@ -49,7 +49,7 @@ export function useSplashImages() {
     showToast({ title: '上传成功', icon: 'success' })
   }
 
-  /** Returns false if the phone's storage is full. */
+  /** Saves the selected picture. Returns false if the phone's storage is full. */
   const saveSelectedSplash = () =>
     storage.trySet('splash_image_index', currentSplashIndex.value) &&
     storage.trySet('splash_image_path', selectedImage.value.path)
