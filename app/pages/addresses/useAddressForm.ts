@@ -79,13 +79,13 @@ export function useAddressForm() {
   }
 
   async function saveAddress(): Promise<boolean> {
-    const create = () => createAddress(toAddressFields(values))
-    const save = async () => {
-      const reply = address.id ? await changeAddress(address.id, getChangedFields()) : await create()
+    const sendNewAddress = () => createAddress(toAddressFields(values))
+    const sendAddress = async () => {
+      const reply = address.id ? await changeAddress(address.id, getChangedFields()) : await sendNewAddress()
       // If another phone has deleted the address, create it again, because the user wants to keep it.
-      return reply.code === GONE ? create() : reply
+      return reply.code === GONE ? sendNewAddress() : reply
     }
-    const isSaved = await sendOrShowError(save, { loading: '保存中...', failed: '保存失败' })
+    const isSaved = await sendOrShowError(sendAddress, { loading: '保存中...', failed: '保存失败' })
     if (isSaved) showToast({ title: '保存成功', icon: 'success', duration: 1500 })
     return isSaved
   }
@@ -107,21 +107,22 @@ export function useAddressForm() {
   const setRegion = ({ areaId, names }: Region) => Object.assign(values, { areaId, region: names.join(' ') })
 
   /** Text of the field for the user's own tag, or null while that field is hidden. */
-  const typedTag = ref<string | null>(null)
+  const customTag = ref<string | null>(null)
   const isCustom = computed(() => !!values.tag && !addressTags.includes(values.tag))
   const tags = {
     all: addressTags,
     isCustom,
-    typedTag,
-    select(tag: string) {
+    customTag,
+    selectTag(tag: string) {
       values.tag = tag
-      typedTag.value = null
+      customTag.value = null
     },
-    showCustomInput: () => void (typedTag.value = isCustom.value ? values.tag : ''),
-    saveTypedTag: () => void (values.tag = typedTag.value?.trim() || values.tag),
-    saveTypedTagAndCloseField() {
-      const text = typedTag.value?.trim()
-      if (text) tags.select(text)
+    /** Shows the field for the user's own tag. */
+    showCustomInput: () => void (customTag.value = isCustom.value ? values.tag : ''),
+    saveCustomTag: () => void (values.tag = customTag.value?.trim() || values.tag),
+    saveCustomTagAndCloseField() {
+      const text = customTag.value?.trim()
+      if (text) tags.selectTag(text)
     },
   }
 

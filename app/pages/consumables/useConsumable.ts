@@ -26,8 +26,7 @@ export function useConsumable() {
     ])
     const getData = <Data>(part: PromiseSettledResult<ApiResponse<Data> | undefined>) =>
       part.status === 'fulfilled' && part.value && hasSucceeded(part.value) ? part.value.data : undefined
-    // If the record can't be loaded, throw an error, so that the page keeps showing the old record. Without a record,
-    // it couldn't show the remaining days.
+    // If the record can't be loaded, throw an error, so that the page keeps the old record with the remaining days.
     const currentData = consumable.data.value
     if (record.status === 'rejected' && currentData?.record) throw record.reason
     const loadedData = { record: getData(record), detail: getData(detail) ?? currentData?.detail }

@@ -26,7 +26,7 @@ export interface AttachmentDraft {
   pictures: string[]
   /** Videos on this phone. They are only uploaded when the user sends the feedback. */
   videos: { localPath: string; thumbPath: string }[]
-  /** Addresses of uploaded pictures, in drafts of an older version of the app. */
+  /** URLs of uploaded pictures, in drafts of an older version of the app. */
   imageUrls?: string[]
 }
 
@@ -56,9 +56,9 @@ export function useAttachments(draft: AttachmentDraft) {
     }
   }
 
-  async function addPictures(remaining: number) {
+  async function addPictures(maxCount: number) {
     const chosenPaths: string[] = []
-    await addFiles(await chooseImages({ count: remaining }), (path) => {
+    await addFiles(await chooseImages({ count: maxCount }), (path) => {
       sendingPaths.add(path)
       chosenPaths.push(path)
       draft.pictures.push(path)
@@ -74,7 +74,7 @@ export function useAttachments(draft: AttachmentDraft) {
    * Finds the files of a stored draft, whose paths may have changed, and uploads the pictures that are not uploaded
    * yet.
    */
-  async function restoreDraft() {
+  async function restoreAttachments() {
     const { pictures, videos } = draft
     for (const video of videos) video.thumbPath = await findCurrentFilePath(video.thumbPath)
     const getCurrentPath = await findMovedFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
@@ -83,7 +83,7 @@ export function useAttachments(draft: AttachmentDraft) {
     videos.splice(0, Infinity, ...videos.filter(({ localPath }) => localPath))
     for (const path of [...pictures]) if (!getUploadedUrl(path)) await uploadPicture(path)
   }
-  void restoreDraft()
+  void restoreAttachments()
 
   async function addAttachment() {
     const choice = await showActionSheet([
@@ -91,12 +91,12 @@ export function useAttachments(draft: AttachmentDraft) {
       { text: '上传视频', icon: 'ri:video-line' },
     ])
     if (choice < 0) return
-    const remaining = MAX_ATTACHMENTS - items.value.length - pendingCount.value
-    if (remaining <= 0) return showToast({ title: '最多只能上传6个文件' })
+    const maxCount = MAX_ATTACHMENTS - items.value.length - pendingCount.value
+    if (maxCount <= 0) return showToast({ title: '最多只能上传6个文件' })
     try {
-      await (choice === 0 ? addPictures(remaining) : addVideo())
+      await (choice === 0 ? addPictures(maxCount) : addVideo())
     } catch (error) {
-      // The user has already seen the error, or has cancelled.
+      // The user has cancelled, or a toast has already shown the error.
       log('info', 'pages/feedback', error)
     }
   }
@@ -110,10 +110,10 @@ export function useAttachments(draft: AttachmentDraft) {
   }
 
   /**
-   * Uploads everything that is not uploaded yet, and returns the addresses of all pictures and videos. If an upload
-   * fails, shows a toast and returns null.
+   * Uploads everything that is not uploaded yet, and returns the URLs of all pictures and videos. If an upload fails,
+   * shows a toast and returns null.
    */
-  async function uploadAll() {
+  async function uploadAllFiles() {
     const { pictures, videos } = draft
     for (const path of pictures) if (!getUploadedUrl(path) && !(await uploadPicture(path))) return null
     const videoUrls: string[] = []
@@ -133,8 +133,8 @@ export function useAttachments(draft: AttachmentDraft) {
     addAttachment,
     removeAttachment,
     /** Uploads a picture again after an error. */
-    uploadAgain: (index: number) => uploadPicture(draft.pictures[index]),
-    uploadAll,
+    uploadPictureAgain: (index: number) => uploadPicture(draft.pictures[index]),
+    uploadAllFiles,
   }
 }
 export type Attachments = ReturnType<typeof useAttachments>

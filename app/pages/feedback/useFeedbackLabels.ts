@@ -11,12 +11,13 @@ export function useFeedbackLabels() {
   const dictionaries = shallowRef<Awaited<ReturnType<typeof $getDictBatch>>>({})
   onLoad(async () => void (dictionaries.value = await $getDictBatch([PROBLEM_TYPES, STATUSES])))
 
-  const findLabel = (type: string, code: unknown) =>
+  const findDictionaryLabel = (type: string, code: unknown) =>
     dictionaries.value[type]?.find(({ value }) => value === String(code))?.label
   return {
     getProblemTypeName: ({ sceneTypeName, sceneType }: FeedbackRecord) =>
-      sceneTypeName || findLabel(PROBLEM_TYPES, sceneType) || '其他问题',
-    getStatusName: ({ statusName, status }: FeedbackRecord) => statusName || findLabel(STATUSES, status) || '未知状态',
+      sceneTypeName || findDictionaryLabel(PROBLEM_TYPES, sceneType) || '其他问题',
+    getStatusName: ({ statusName, status }: FeedbackRecord) =>
+      statusName || findDictionaryLabel(STATUSES, status) || '未知状态',
   }
 }
 

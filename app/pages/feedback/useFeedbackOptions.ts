@@ -6,11 +6,11 @@ import { $getDict } from '../../services/dictionary'
 import { showToast } from '../../shell/overlays'
 import { onLoad } from '../../shell/page'
 
-/** Id of the options that don't stand for a device. */
+/** Id of the options that aren't devices, such as "the problem doesn't concern a device". */
 export const NO_DEVICE = '-1'
 
-/** Returns the names of devices. If several devices have the same name, the last characters of their ids are added. */
-function toUniqueNames(devices: { id?: string; name?: string }[]): { id: string; name: string }[] {
+/** Returns the ids and names of devices. If several have the same name, adds the last characters of their ids. */
+function giveUniqueNames(devices: { id?: string; name?: string }[]): { id: string; name: string }[] {
   const names = devices.map(({ name }) => name || '未命名设备')
   return devices.map(({ id = '' }, index) => {
     const name = names[index]
@@ -35,7 +35,8 @@ export function useFeedbackOptions(values: {
   const devices = useRecord(() => listDevices({ pageNo: 1, pageSize: 100 }))
   const deviceOptions = computed(() => {
     const loadedDevices = devices.data.value?.data
-    if (loadedDevices) return [...toUniqueNames(loadedDevices), { id: NO_DEVICE, name: '不涉及具体设备/以上都不包含' }]
+    if (loadedDevices)
+      return [...giveUniqueNames(loadedDevices), { id: NO_DEVICE, name: '不涉及具体设备/以上都不包含' }]
     return [{ id: NO_DEVICE, name: devices.errorMessage.value ? '加载失败，无绑定设备' : '暂无在线设备' }]
   })
 
@@ -50,12 +51,12 @@ export function useFeedbackOptions(values: {
     openSheet,
     sceneTypeOptions: computed(() => problemTypes.value.map(({ label }) => label)),
     deviceOptions: computed(() => deviceOptions.value.map(({ name }) => name)),
-    async openProblemTypes() {
+    async openProblemTypeSheet() {
       if (!problemTypes.value.length) await loadProblemTypes()
       if (problemTypes.value.length) openSheet.value = 'sceneType'
       else showToast({ title: '加载失败，请稍后重试' })
     },
-    async openDevices() {
+    async openDeviceSheet() {
       if (!devices.isKnown.value) await devices.refresh()
       openSheet.value = 'device'
     },

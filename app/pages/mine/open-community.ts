@@ -4,8 +4,8 @@ import { goToPage } from '../../services/go-to-page'
 import { topPage } from '../../shell/page-stack'
 
 /**
- * Maximum time in milliseconds between opening the search page and opening the list of posts on top of it. Later, the
- * user may already want to search for something else.
+ * Maximum time in milliseconds to wait for the popular search words. After that, the list of posts doesn't open,
+ * because the user may already want to search for something else.
  */
 const MAX_WAIT_MS = 800
 

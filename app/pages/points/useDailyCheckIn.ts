@@ -58,9 +58,12 @@ export function useDailyCheckIn(balance: PointsBalance) {
   const hasSignedToday = computed(() => !!summary.data.value?.todaySignIn)
   const consecutiveDays = computed(() => summary.data.value?.continuousDay ?? 0)
   const totalDay = computed(() => summary.data.value?.totalDay ?? 0)
-  /** The expected number of points. The backend only returns the real one after the check-in. */
+  /**
+   * The points for today's check-in. This is an estimate until the backend returns the real number after the check-in.
+   */
   const signInPoints = ref(DEFAULT_REWARD)
 
+  /** Checks in for today and shows how many points the user gets for it. */
   async function handleSignIn() {
     if (hasSignedToday.value) return
     const isDone = await sendOrShowError(
@@ -72,7 +75,7 @@ export function useDailyCheckIn(balance: PointsBalance) {
       { loading: '签到中...', failed: '签到失败，请重试', refused: '签到响应数据格式错误' },
     )
     if (!isDone) {
-      // The check-in may have succeeded although no reply has arrived. So load the current state.
+      // The check-in may have succeeded although no reply has arrived. So load the check-ins again.
       await summary.refresh()
       if (hasSignedToday.value) await balance.refresh()
       return

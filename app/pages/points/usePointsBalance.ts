@@ -25,7 +25,7 @@ export function usePointsBalance() {
   /** Adds points to the balance, or subtracts them if `difference` is negative. */
   function addPoints(difference: number) {
     if (userPoints.value !== undefined) patchUserInfo({ point: userPoints.value + difference })
-    // A balance that is being loaded doesn't contain this change, so load it again.
+    // The points are not loaded yet. Request them again, because a running request may not contain this change.
     else void user.refresh()
   }
 

@@ -31,8 +31,8 @@ const KEPT_KEY_PARTS = [
   'order_draft',
   // Alarms that the user has already seen. Without them, the alarms would be shown again.
   'messageQueue_',
-  // Counts the backups of the storage. Without this number, the next start of the app would assume that data was lost,
-  // and would restore everything from the backup.
+  // The number of backups of the storage. If it were missing at the next start, the app would assume that data was
+  // lost, and would restore everything from the backup.
   'storage_on_disk',
   // The accepted version of the privacy prompt, and the folder with the saved files.
   'privacy_prompt',
@@ -50,11 +50,11 @@ export async function deleteUserData(id: string | number): Promise<void> {
   const userKeyPattern = new RegExp(`^(form_draft|photo_uploads)_${id}(_|$)|_user_${id}$|^messageQueue_`)
   // Drafts of posts contain the id of their user. Drafts from older versions of the app have none and are treated as
   // drafts of this user.
-  const isDraftOfUser = (key: string) =>
+  const isPostDraftOfUser = (key: string) =>
     key.startsWith('publish_') && String(storage.get<{ userId?: unknown }>(key)?.userId || id) === String(id)
   storage
     .keys()
-    .filter((key) => userKeyPattern.test(key) || isDraftOfUser(key))
+    .filter((key) => userKeyPattern.test(key) || isPostDraftOfUser(key))
     .forEach(storage.remove)
   await clearCache()
 }

@@ -16,8 +16,8 @@ const MIN_SDK_FOR_BLUETOOTH = 31
 /**
  * Returns whether at least one of these Android permissions is granted. Undefined if that is unknown for all of them.
  */
-function isAnyGranted(...names: string[]): boolean | undefined {
-  const results = names.map((name) => checkAndroidPermission(`android.permission.${name}`))
+function isAnyPermissionGranted(...permissionNames: string[]): boolean | undefined {
+  const results = permissionNames.map((name) => checkAndroidPermission(`android.permission.${name}`))
   return results.includes(true) || (results.includes(false) ? false : undefined)
 }
 const toPermissionStatus = (isGranted?: boolean) =>
@@ -38,12 +38,16 @@ export function readPermissions(): Record<PermissionField, PermissionStatus> {
   if (systemInfo().platform !== 'android') return permissions
 
   const sdk = getAndroidSdkLevel()
-  const isNearbyGranted = isAnyGranted('BLUETOOTH_CONNECT', 'BLUETOOTH_SCAN')
+  const isNearbyGranted = isAnyPermissionGranted('BLUETOOTH_CONNECT', 'BLUETOOTH_SCAN')
   if (sdk || isNearbyGranted) {
     permissions.bluetoothAuthorized = toPermissionStatus(sdk < MIN_SDK_FOR_BLUETOOTH || isNearbyGranted)
   }
-  permissions.locationAuthorized = toPermissionStatus(isAnyGranted('ACCESS_FINE_LOCATION', 'ACCESS_COARSE_LOCATION'))
-  permissions.albumAuthorized = toPermissionStatus(isAnyGranted('READ_MEDIA_IMAGES', 'WRITE_EXTERNAL_STORAGE'))
+  permissions.locationAuthorized = toPermissionStatus(
+    isAnyPermissionGranted('ACCESS_FINE_LOCATION', 'ACCESS_COARSE_LOCATION'),
+  )
+  permissions.albumAuthorized = toPermissionStatus(
+    isAnyPermissionGranted('READ_MEDIA_IMAGES', 'WRITE_EXTERNAL_STORAGE'),
+  )
   return permissions
 }
 

@@ -28,7 +28,7 @@ const SEX_OPTIONS = [
   { text: '保密', icon: 'ri:lock-line', sex: SEX.UNKNOWN },
 ]
 
-function showSavedProfile(change: ProfileChange) {
+function showProfileChange(change: ProfileChange) {
   patchUserInfo({ ...change, ...getDisplayFields({ ...getUserInfo(), ...change }) })
   showToast({ title: '保存成功', icon: 'success' })
 }
@@ -50,13 +50,13 @@ export function useProfile() {
   })
 
   /** Saves changes of the profile. Resolves to true if that has succeeded. */
-  async function saveProfile(change: ProfileChange, loading?: string): Promise<boolean> {
+  async function saveProfile(change: ProfileChange, loadingText?: string): Promise<boolean> {
     const isSaved = await sendOrShowError(() => updateUser(change), {
-      loading,
+      loading: loadingText,
       failed: '保存失败，请重试',
       refused: '',
     })
-    if (isSaved) showSavedProfile(change)
+    if (isSaved) showProfileChange(change)
     return isSaved
   }
 
@@ -77,8 +77,8 @@ export function useProfile() {
     await uploadAvatar()
   }
 
-  /** Whether the picture has already been uploaded by an automatic retry. */
-  const isAlreadyUploaded = () => !pendingPictures.has('avatar')
+  /** Whether an automatic retry has already uploaded the avatar. */
+  const isAvatarUploaded = () => !pendingPictures.has('avatar')
 
   /** Uploads the new avatar. If that fails, asks the user whether to try again. */
   async function uploadAvatar(): Promise<void> {
@@ -94,11 +94,11 @@ export function useProfile() {
         title: '头像没有保存',
         content: errorMessage,
         confirmText: '重试',
-        isObsolete: isAlreadyUploaded,
+        isObsolete: isAvatarUploaded,
       })
     )
       await uploadAvatar()
-    else if (!isAlreadyUploaded()) removePendingPicture('avatar')
+    else if (!isAvatarUploaded()) removePendingPicture('avatar')
   }
 
   async function changeSex() {

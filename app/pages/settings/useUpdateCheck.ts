@@ -11,15 +11,15 @@ export function useUpdateCheck() {
   const askUser = useAskUser()
 
   /** Returns the newest published version, or undefined if it is already installed. */
-  async function findNewerVersion(packageName: string, type: number): Promise<AppVersion | undefined> {
+  async function findNewerVersion(packageName: string, platformCode: number): Promise<AppVersion | undefined> {
     const currentVersionCode = getAppVersionCode()
-    const reply = await listVersions({ packageName, type, currentVersionCode })
+    const reply = await listVersions({ packageName, type: platformCode, currentVersionCode })
     if (!hasSucceeded(reply)) throw reply
     const newest = Array.isArray(reply.data) ? reply.data[0] : undefined
     return Number(newest?.versionCode) > currentVersionCode ? newest : undefined
   }
 
-  async function openDownload({ packageName, downloadUrl }: AppVersion) {
+  async function openDownloadPage({ packageName, downloadUrl }: AppVersion) {
     const { platform } = systemInfo()
     const link = findStoreLink(platform, packageName || getAppPkg()!)
     const hasOpened = link ? await openAppLink(link) : !downloadUrl || openInBrowser(downloadUrl)
@@ -28,13 +28,13 @@ export function useUpdateCheck() {
 
   const { run: checkUpdate } = oneAtATime(async () => {
     const { platform, osName } = systemInfo()
-    const type = findPlatformCode(osName === 'harmonyos' ? osName : platform)
+    const platformCode = findPlatformCode(osName === 'harmonyos' ? osName : platform)
     const packageName = getAppPkg()
-    if (!type || !packageName) return showToast({ title: '该环境无需更新', icon: 'success' })
+    if (!platformCode || !packageName) return showToast({ title: '该环境无需更新', icon: 'success' })
 
     const endLoading = showLoadingToast('检查中...')
     try {
-      const newerVersion = await findNewerVersion(packageName, type)
+      const newerVersion = await findNewerVersion(packageName, platformCode)
       if (!newerVersion) return showToast({ title: '已是最新版本', icon: 'success' })
       endLoading()
       const isWanted = await askUser({
@@ -45,7 +45,7 @@ export function useUpdateCheck() {
         cancelText: '暂不更新',
         maskClosable: false,
       })
-      if (isWanted) await openDownload(newerVersion)
+      if (isWanted) await openDownloadPage(newerVersion)
     } catch (error) {
       log('warn', 'pages/settings', '检查更新失败:', error)
       showToast({ title: '检查更新失败，请重试' })

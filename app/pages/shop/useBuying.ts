@@ -9,17 +9,18 @@ import { useCartCount } from './useCartCount'
 
 const ADD_TEXTS = { loading: '添加中...', failed: '添加失败，请稍后重试' }
 
-/**
- * Provides what the pages of the shop need for buying. `runSignedIn` runs an operation for a signed-in user. A guest
- * sees a toast, signs in and then returns to the page.
- */
+/** Provides what the pages of the shop need for buying. */
 export function useBuying() {
   const operations = useSignedInOperations()
   const { cartCount, incrementCartCount, refreshCartCount } = useCartCount()
 
-  function runSignedIn(name: string, operation: () => Promise<unknown>): Promise<void> {
+  /**
+   * Runs an operation that needs a signed-in user. A guest sees a toast, signs in and then returns to the page. Two
+   * operations with the same name can't run at once.
+   */
+  function runSignedIn(operationName: string, operation: () => Promise<unknown>): Promise<void> {
     if (!isLoggedIn()) showToast({ title: '请先登录', duration: 2000 })
-    return operations.run(name, operation)
+    return operations.run(operationName, operation)
   }
 
   /** Adds a variant of a product to the cart. Resolves to true if that has succeeded. */
@@ -32,18 +33,18 @@ export function useBuying() {
   }
 
   /**
-   * Adds a product from a list to the cart. The list doesn't contain the variants of a product, so they are requested
-   * first. The first variant in stock is added, and a toast says which one it is.
+   * Adds the first variant of a product that is in stock, and shows its name in a toast. Loads the product first,
+   * because lists of products don't contain the variants.
    */
-  const addToCart = ({ id }: SpuRecord) =>
-    runSignedIn(`add ${id}`, async () => {
-      const product = await getDataOrShowError(() => getProduct(id), ADD_TEXTS)
-      if (!product) return
-      const sku = product.skus?.find(({ stock }) => stock !== 0)
-      if (!sku) return showToast({ title: '已售罄' })
-      const variant = formatVariantName(sku)
-      await addVariantToCart(sku, 1, variant && `已添加到购物车：${variant}`)
-    })
+  async function addFirstVariantToCart(productId: number) {
+    const product = await getDataOrShowError(() => getProduct(productId), ADD_TEXTS)
+    if (!product) return
+    const sku = product.skus?.find(({ stock }) => stock !== 0)
+    if (!sku) return showToast({ title: '已售罄' })
+    const variant = formatVariantName(sku)
+    await addVariantToCart(sku, 1, variant && `已添加到购物车：${variant}`)
+  }
+  const addToCart = ({ id }: SpuRecord) => runSignedIn(`add ${id}`, () => addFirstVariantToCart(id))
 
   const goToCart = () => runSignedIn('cart', () => goToPage('/pagesH/cart/cart', {}, '打开购物车失败'))
 

@@ -15,16 +15,16 @@ export const saveCartCount = (count: number): boolean => storage.trySet(KEY, cou
 /** Provides the number that pages show on the button to the cart. */
 export function useCartCount() {
   const cartCount = ref(readCartCount())
-  const showStoredCount = () => void (cartCount.value = readCartCount())
-  onShow(showStoredCount)
+  const showStoredCartCount = () => void (cartCount.value = readCartCount())
+  onShow(showStoredCartCount)
 
   /**
-   * Adds one to the number after a product was added, whatever its quantity. The cart page later stores the exact
-   * number.
+   * Adds 1 to the stored number of pieces, even if the user has added several pieces to the cart. The cart page later
+   * stores the exact number.
    */
   function incrementCartCount() {
     saveCartCount(readCartCount() + 1)
-    showStoredCount()
+    showStoredCartCount()
   }
 
   /** Requests the cart and counts its pieces. Resolves to false only if the cart is empty. */
@@ -33,7 +33,7 @@ export function useCartCount() {
     if (!hasSucceeded(reply)) return true
     const { validList = [], invalidList = [] } = reply.data ?? {}
     saveCartCount(validList.reduce((sum, row) => sum + (row.count || 1), 0))
-    showStoredCount()
+    showStoredCartCount()
     return validList.length + invalidList.length > 0
   }
   // No number is stored until the cart has been loaded after the sign-in.

@@ -43,12 +43,12 @@ export interface PayResult extends Pick<
  * Parses a record that another page has passed as JSON text. Returns null if the text is invalid, and shows `errorText`
  * in a toast unless it is empty.
  */
-export function parsePageData<Value extends object>(text: string, errorText = ''): Partial<Value> | null {
+export function parseJsonOrShowError<Value extends object>(json: string, errorText = ''): Partial<Value> | null {
   try {
-    const value: unknown = JSON.parse(text)
+    const value: unknown = JSON.parse(json)
     if (value && typeof value === 'object') return value as Partial<Value>
   } catch {
-    // An invalid text is reported below.
+    // The toast below reports the invalid text.
   }
   if (errorText) showToast({ title: errorText })
   return null

@@ -12,35 +12,37 @@ export interface OrderDraft {
   remark: string
 }
 
-/** After an hour, the user starts again with an empty draft. */
+/** Maximum age of a stored draft. After an hour, the user starts again with an empty one. */
 const MAX_AGE_MS = 3_600_000
 
 interface StoredDraft {
-  /** The path of the order page. It contains the products, so it tells different orders apart. */
+  /** The path of the order page, with the products in its query. The draft is only used for the same products. */
   goods: string
   draft: OrderDraft
   /** When the draft was saved, in milliseconds since the epoch. */
   at: number
 }
 
-const getStorageKey = () => buildDraftKey('order')
+const buildOrderDraftKey = () => buildDraftKey('order')
 
-export const deleteOrderDraft = (): void => storage.remove(getStorageKey())
+export const deleteOrderDraft = (): void => storage.remove(buildOrderDraftKey())
 
 /**
  * Loads the draft of an order or creates a new one. The draft is stored on the phone, so it survives a reload, a failed
  * payment and an expired session. It is deleted when the order is paid, when the user goes back from the order page, or
  * after an hour.
  */
-export function useOrderDraft(orderPath: string) {
-  const storedDraft = storage.get<StoredDraft>(getStorageKey())
-  const canContinue = storedDraft?.goods === orderPath && Math.abs(Date.now() - storedDraft.at) < MAX_AGE_MS
+export function useOrderDraft(orderPagePath: string) {
+  const storedDraft = storage.get<StoredDraft>(buildOrderDraftKey())
+  const canContinue = storedDraft?.goods === orderPagePath && Math.abs(Date.now() - storedDraft.at) < MAX_AGE_MS
   const draft = reactive<OrderDraft>(canContinue ? storedDraft.draft : { coupon: null, remark: '' })
-  watch(draft, () => storage.trySet(getStorageKey(), { goods: orderPath, draft, at: Date.now() } satisfies StoredDraft))
+  watch(draft, () =>
+    storage.trySet(buildOrderDraftKey(), { goods: orderPagePath, draft, at: Date.now() } satisfies StoredDraft),
+  )
 
   /**
-   * Whether to keep the draft when the order page closes. True after the user has continued to the cashier page,
-   * because a second attempt after a failed payment closes the order page too. The user then opens it again.
+   * Whether the user has continued to the cashier page. Then the draft is kept when the order page closes, because a
+   * second attempt after a failed payment closes that page too, before the user opens it again.
    */
   let isCashierOpen = false
   onShow(() => void (isCashierOpen = false))

@@ -12,7 +12,7 @@ import {
 } from '../../../data/shop/product'
 import { formatPrice, formatYuan, toFen } from '../../../data/general/money'
 import { $staticUrl } from '../../../services/environment'
-import { parsePageData } from './local-order'
+import { parseJsonOrShowError } from './local-order'
 
 /** One product of the order in the form that the page shows. */
 interface OrderLine {
@@ -48,7 +48,7 @@ const formatPrices = ({ price }: SkuRecord, quantity: number) => ({
 })
 
 interface OrderGoods {
-  /** The cart or the product from which the lines are made, with its loading state. */
+  /** The loaded cart or product that contains the data of `lines`, with its loading state. */
   goods: LoadState & { data: Readonly<Ref<object | null>> }
   lines: Readonly<Ref<OrderLine[]>>
   /** The number of products that the user has selected. Some of them may no longer be available. */
@@ -78,8 +78,8 @@ function useGoodsFromCart(cartIds: string): OrderGoods {
 }
 
 /** Loads the current price of the single product that a product page has passed as JSON text. */
-function useGoodsFromProductPage(productInfo: string): OrderGoods {
-  const item = (productInfo && parsePageData<BuyNowItem>(productInfo, '商品信息错误')) || {}
+function useGoodsFromProductPage(productJson: string): OrderGoods {
+  const item = (productJson && parseJsonOrShowError<BuyNowItem>(productJson, '商品信息错误')) || {}
   const { productId, skuId, quantity = 1 } = item
   const product = useRecord<Partial<SpuRecord>>(
     async () => (productId ? getProduct(productId) : { code: 0, data: {} }),
@@ -95,8 +95,8 @@ function useGoodsFromProductPage(productInfo: string): OrderGoods {
 }
 
 /**
- * Loads the products of an order from the query of the order page. The prices are up to date as soon as `goods` is
- * loaded.
+ * Loads the products of an order. The query of the order page contains either one product (`productInfo`) or the ids of
+ * rows of the cart (`cartIds`). The prices are up to date as soon as `goods` is loaded.
  */
 export function useOrderGoods({ productInfo = '', cartIds }: Record<string, string>) {
   const { goods, lines, selectedCount } =

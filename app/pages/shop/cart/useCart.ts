@@ -56,8 +56,8 @@ function transformCartItem({ id, count, selected, spu, sku }: CartRecord, isInva
 const SYNC_TIMEOUT_MS = 6000
 
 /**
- * Loads and changes the user's cart. The page shows each change immediately. The changes are sent to the backend one
- * after the other. Until then, they are also applied to every newer cart that the backend returns.
+ * Loads and changes the user's cart. The page shows each change immediately, and the backend receives the changes one
+ * after the other. `cartItems` is the cart from the backend, together with the changes that aren't saved yet.
  */
 export function useCart() {
   /**
@@ -77,11 +77,11 @@ export function useCart() {
     { cache: cartCache },
   )
 
-  const getShownCount = ({ id, count }: CartRecord) => Math.max(1, (count || 1) + (quantityChanges.get(id) ?? 0))
+  const getShownQuantity = ({ id, count }: CartRecord) => Math.max(1, (count || 1) + (quantityChanges.get(id) ?? 0))
   const cartItems = computed(() =>
     (cart.data.value?.validList ?? []).map((row) => {
       const selected = selectionChanges.get(row.id) ?? row.selected
-      return transformCartItem({ ...row, count: getShownCount(row), selected }, false)
+      return transformCartItem({ ...row, count: getShownQuantity(row), selected }, false)
     }),
   )
   const invalidItems = computed(() => (cart.data.value?.invalidList ?? []).map((row) => transformCartItem(row, true)))
@@ -96,7 +96,8 @@ export function useCart() {
   }
   const selectRows = (ids: number[], selected: boolean) => ids.forEach((id) => selectionChanges.set(id, selected))
 
-  const changeLoadedRows = (ids: number[], changes: Partial<CartRecord>) =>
+  /** Changes rows of the loaded cart, without sending anything to the backend. */
+  const changeLoadedCartRows = (ids: number[], changes: Partial<CartRecord>) =>
     cart.change(({ validList = [] }) => ({
       validList: validList.map((row) => (ids.includes(row.id) ? { ...row, ...changes } : row)),
     }))
@@ -104,17 +105,19 @@ export function useCart() {
     // Wait for changes of the quantity, because the backend refuses them once the row is deleted.
     await runningChanges
     const reply = await removeFromCart(ids)
-    const isKept = ({ id }: CartRecord) => !ids.includes(id)
+    const shouldKeepRow = ({ id }: CartRecord) => !ids.includes(id)
     if (hasSucceeded(reply))
       cart.change(({ validList = [], invalidList = [] }) => ({
-        validList: validList.filter(isKept),
-        invalidList: invalidList.filter(isKept),
+        validList: validList.filter(shouldKeepRow),
+        invalidList: invalidList.filter(shouldKeepRow),
       }))
     return reply
   }
 
-  /** Sends a change and returns the reply. If that fails, shows the error in a toast and returns null. */
-  async function sendChange<Data>(sendRequest: () => Promise<ApiResponse<Data>>): Promise<ApiResponse<Data> | null> {
+  /** Sends a request and returns the reply. If that fails, shows the error in a toast and returns null. */
+  async function getReplyOrShowError<Data>(
+    sendRequest: () => Promise<ApiResponse<Data>>,
+  ): Promise<ApiResponse<Data> | null> {
     let reply: ApiResponse<Data> | null = null
     const errorMessage = await sendAndGetError(async () => (reply = await sendRequest()), {
       failed: '修改失败，请稍后重试',
@@ -126,16 +129,16 @@ export function useCart() {
    * Sends the ids of the rows that were selected, or of those that were deselected. If that fails, the page shows the
    * old selection again. Rows that the user has changed in the meantime stay in `selectionChanges`.
    */
-  async function sendSelection(selected: boolean): Promise<boolean> {
+  async function sendSelectionChanges(selected: boolean): Promise<boolean> {
     const ids = [...selectionChanges.keys()].filter((id) => selectionChanges.get(id) === selected)
-    const reply = await sendChange(() => selectInCart(ids, selected))
-    if (reply) changeLoadedRows(ids, { selected })
+    const reply = await getReplyOrShowError(() => selectInCart(ids, selected))
+    if (reply) changeLoadedCartRows(ids, { selected })
     for (const id of ids) if (selectionChanges.get(id) === selected) selectionChanges.delete(id)
     return !!reply
   }
   async function sendQuantityChange(id: number, difference: number): Promise<boolean> {
-    const reply = await sendChange(() => changeCartCount(id, difference))
-    if (reply) changeLoadedRows([id], { count: reply.data })
+    const reply = await getReplyOrShowError(() => changeCartCount(id, difference))
+    if (reply) changeLoadedCartRows([id], { count: reply.data })
     // Forget the change even after a network error, because the backend may have saved it. If it were sent again, it
     // would be applied twice.
     setQuantityChange(id, (quantityChanges.get(id) ?? 0) - difference)
@@ -147,13 +150,13 @@ export function useCart() {
    * Sends all changes, including those that the user makes in the meantime. Resolves to false if one of them has
    * failed.
    */
-  async function sendChanges(): Promise<boolean> {
+  async function sendAllChanges(): Promise<boolean> {
     let areAllSaved = true
     while (selectionChanges.size || quantityChanges.size) {
       const [selected] = selectionChanges.values()
       const [[id, difference] = []] = quantityChanges
       const isSaved =
-        selected === undefined ? await sendQuantityChange(id!, difference!) : await sendSelection(selected)
+        selected === undefined ? await sendQuantityChange(id!, difference!) : await sendSelectionChanges(selected)
       areAllSaved &&= isSaved
     }
     // Another phone may have changed the cart.
@@ -162,14 +165,14 @@ export function useCart() {
   }
   watch(
     [quantityChanges, selectionChanges],
-    () => void (runningChanges ??= sendChanges().finally(() => (runningChanges = undefined))),
+    () => void (runningChanges ??= sendAllChanges().finally(() => (runningChanges = undefined))),
   )
 
   /**
    * Waits until all changes are saved and the page shows the current cart from the backend. If that fails, shows the
    * reason in a toast and resolves to false.
    */
-  async function waitForSync(): Promise<boolean> {
+  async function waitForCartSync(): Promise<boolean> {
     if ((await runningChanges) === false) return false
     const { isFromCache, isLoading, errorMessage, refresh } = cart
     if (!isFromCache.value && !isLoading.value && !errorMessage.value) return true
@@ -177,10 +180,10 @@ export function useCart() {
     showToast({ title: errorMessage.value })
     return false
   }
-  /** Like `waitForSync()`, but gives up after a few seconds, with a toast. */
+  /** Like `waitForCartSync()`, but gives up after a few seconds, with a toast. */
   async function syncCart(): Promise<boolean> {
     const isSynced = await Promise.race([
-      waitForSync(),
+      waitForCartSync(),
       new Promise<void>((resolve) => setTimeout(resolve, SYNC_TIMEOUT_MS)),
     ])
     if (isSynced === undefined) showToast({ title: '网络不太好，购物车还没有更新，请稍后再试' })

@@ -6,7 +6,7 @@ import { showToast } from '../../../shell/overlays'
 interface Sort {
   key: string
   name: string
-  /** Name on the button that opens the sort options. */
+  /** Short name for the button that opens the sort options. */
   shortName: string
   order: ProductSorting
 }
@@ -103,16 +103,16 @@ interface ListOptions {
  * chips.
  */
 export function useProducts(
-  query: () => ProductQuery,
+  getQuery: () => ProductQuery,
   { priceLimits, chipGroups, initialSort = DEFAULT_SORT }: ListOptions,
 ) {
   const priceRanges = createPriceRanges(priceLimits)
   const defaultFilters: ProductFilters = { sort: DEFAULT_SORT, price: priceRanges[0]!, chips: [] }
   const filters = shallowRef<ProductFilters>({ ...defaultFilters, sort: initialSort })
 
-  const list = usePagedList<SpuRecord>((page) => listProducts(page, { ...query(), ...filters.value.sort.order }), {
+  const list = usePagedList<SpuRecord>((page) => listProducts(page, { ...getQuery(), ...filters.value.sort.order }), {
     pageSize: 20,
-    reloadWhenChanged: () => [query(), filters.value.sort.order],
+    reloadWhenChanged: () => [getQuery(), filters.value.sort.order],
     failed: '加载失败，请重试',
   })
   const visibleProducts = computed(() =>

@@ -2,7 +2,7 @@ import type { SpuRecord } from '../../../data/shop/product'
 import { $staticUrl, mapStaticUrls } from '../../../services/environment'
 import { SAMPLE_PICTURES } from './sample-product'
 
-/** Returns the addresses of a product's pictures. For a product without pictures, returns sample pictures. */
+/** Returns the URLs of a product's pictures. For a product without pictures, returns sample pictures. */
 export function getProductPictures({ sliderPicUrls, picUrl }: SpuRecord): string[] {
   const pictures = mapStaticUrls(sliderPicUrls)
   if (pictures.length) return pictures
@@ -13,7 +13,7 @@ const IMAGE_TAG = /<img\b[^>]*>/gi
 const SOURCE_ATTRIBUTE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)')/i
 
 /**
- * Separates a description in HTML into its text and the addresses of its pictures. The page shows the pictures below
+ * Separates a description in HTML into its text and the URLs of its pictures. The page shows the pictures below
  * the text.
  */
 export function processRichText(html: unknown): { text: string; pictures: string[] } {

@@ -32,14 +32,15 @@ export function useFavorite(productId: string, { runSignedIn }: Buying) {
       failed: '取消收藏失败，请稍后重试',
     })
 
+  async function sendFavoriteChange() {
+    const shouldBeFavorite = !isFavorite.value
+    if (!(await (shouldBeFavorite ? addToFavorite() : removeFromFavorite()))) return
+    isFavorite.value = shouldBeFavorite
+    showToast({ title: shouldBeFavorite ? '收藏成功' : '已取消收藏', icon: 'success' })
+  }
   async function toggleFavorite() {
     if (!productId) return showToast({ title: '商品信息错误' })
-    await runSignedIn('favorite', async () => {
-      const shouldBeFavorite = !isFavorite.value
-      if (!(await (shouldBeFavorite ? addToFavorite() : removeFromFavorite()))) return
-      isFavorite.value = shouldBeFavorite
-      showToast({ title: shouldBeFavorite ? '收藏成功' : '已取消收藏', icon: 'success' })
-    })
+    await runSignedIn('favorite', sendFavoriteChange)
   }
   return { isFavorite, toggleFavorite }
 }

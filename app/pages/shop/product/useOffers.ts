@@ -29,7 +29,7 @@ const returnNull = () => null
  * Returns the rows of a reply, which contains either a list or one page of a list. Returns an empty list if the request
  * has failed.
  */
-function getRows<Row>(reply: ApiResponse<PageResult<Row> | Row[]> | null): Row[] {
+function getReplyRows<Row>(reply: ApiResponse<PageResult<Row> | Row[]> | null): Row[] {
   const data = hasSucceeded(reply) ? reply.data : null
   return (Array.isArray(data) ? data : data?.list) ?? []
 }
@@ -60,7 +60,7 @@ const hasExpired = ({ coupon }: Offer) => Number(parseTime(coupon.rawData.validE
 async function loadCoupons(): Promise<Offer[]> {
   let templateError: unknown
   const reply = await listCouponTemplates({ pageNo: 1, pageSize: 10 }).catch((error) => void (templateError = error))
-  const templates = getRows(reply ?? null)
+  const templates = getReplyRows(reply ?? null)
   if (templates.length) return templates.map((record) => toOffer(record, record.id))
   const found: Offer[] = []
   for (const id of SINGLE_COUPON_IDS) {
@@ -76,7 +76,9 @@ async function loadCoupons(): Promise<Offer[]> {
  * a template id, they are recognised by their name.
  */
 async function checkCouponsReceived(availableOffers: Offer[]): Promise<Offer[]> {
-  const userCoupons = isLoggedIn() ? getRows(await listCoupons({ pageNo: 1, pageSize: 100 }).catch(returnNull)) : []
+  const userCoupons = isLoggedIn()
+    ? getReplyRows(await listCoupons({ pageNo: 1, pageSize: 100 }).catch(returnNull))
+    : []
   const templates = userCoupons.flatMap(({ templateId }) => templateId ?? [])
   const isOwned = ({ templateId, coupon }: Offer) =>
     templates.length ? templates.includes(templateId!) : userCoupons.some(({ name }) => name === coupon.name)
@@ -128,7 +130,7 @@ export const isActivityForProduct = (
   (productScope === PROMOTION_SCOPE.LISTED && !!productScopeValues?.includes(productId))
 
 async function loadPromotions(productId: number): Promise<Promotion[]> {
-  const activities = getRows(await listRewardActivities({ pageNo: 1, pageSize: 100 }).catch(returnNull))
+  const activities = getReplyRows(await listRewardActivities({ pageNo: 1, pageSize: 100 }).catch(returnNull))
   const promotions = activities
     .filter((activity) => isActivityForProduct(activity, productId))
     .flatMap(formatRewardActivity)
@@ -145,16 +147,16 @@ export function useOffers(productId: string, { runSignedIn }: Buying) {
   }
   const availableOffers = useRecord(async () => ({ code: 0, data: await loadOffers() }))
 
-  const receiveCoupon = ({ id, templateId, received }: Offer) =>
-    runSignedIn(`coupon ${id}`, async () => {
-      if (received) return showToast({ title: '已经领取过了' })
-      const claim = () => claimCoupon(templateId ?? id)
-      if (!(await sendOrShowError(claim, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
-      availableOffers.change(({ coupons }) => ({
-        coupons: coupons.map((offer) => (offer.id === id ? { ...offer, received: true } : offer)),
-      }))
-      showToast({ title: '领取成功', icon: 'success' })
-    })
+  async function claimOffer({ id, templateId, received }: Offer) {
+    if (received) return showToast({ title: '已经领取过了' })
+    const sendClaim = () => claimCoupon(templateId ?? id)
+    if (!(await sendOrShowError(sendClaim, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
+    availableOffers.change(({ coupons }) => ({
+      coupons: coupons.map((offer) => (offer.id === id ? { ...offer, received: true } : offer)),
+    }))
+    showToast({ title: '领取成功', icon: 'success' })
+  }
+  const receiveCoupon = (offer: Offer) => runSignedIn(`coupon ${offer.id}`, () => claimOffer(offer))
   return { availableOffers, receiveCoupon }
 }
 export type Offers = ReturnType<typeof useOffers>

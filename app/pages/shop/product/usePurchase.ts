@@ -33,10 +33,10 @@ export function usePurchase(
   /**
    * Returns whether the selected variant exists and enough pieces are in stock. If not, shows the reason in a toast.
    */
-  function ensureVariantAvailable(missingText: string): boolean {
+  function ensureVariantAvailable(missingVariantText: string): boolean {
     const exists = !!currentSku.value
     const isEnough = purchaseQuantity.value <= stock.value
-    if (!exists) showToast({ title: missingText, duration: 2000 })
+    if (!exists) showToast({ title: missingVariantText, duration: 2000 })
     else if (!isEnough) showToast({ title: `库存不足，最多购买${stock.value}件` })
     return exists && isEnough
   }
@@ -48,23 +48,24 @@ export function usePurchase(
     })
   }
 
+  async function openOrderPage() {
+    const { id: skuId, price } = currentSku.value!
+    const quantity = purchaseQuantity.value
+    const orderPath = buildBuyNowPath({
+      productId,
+      skuId,
+      name: name.value,
+      spec: selectedSpecText.value,
+      price: formatPrice(price),
+      quantity,
+      image: pictures.value[0] ?? '/static/cat/1.png',
+      totalPrice: formatYuan(price * quantity),
+    })
+    if (await goToPage(orderPath)) closeSpecModal()
+  }
   async function confirmBuyNow() {
     if (!ensureVariantAvailable('请先选择商品规格')) return
-    await runSignedIn('buy', async () => {
-      const { id: skuId, price } = currentSku.value!
-      const quantity = purchaseQuantity.value
-      const order = buildBuyNowPath({
-        productId,
-        skuId,
-        name: name.value,
-        spec: selectedSpecText.value,
-        price: formatPrice(price),
-        quantity,
-        image: pictures.value[0] ?? '/static/cat/1.png',
-        totalPrice: formatYuan(price * quantity),
-      })
-      if (await goToPage(order)) closeSpecModal()
-    })
+    await runSignedIn('buy', openOrderPage)
   }
 
   return { isSpecOpen, openSpecModal, closeSpecModal, confirmAddToCart, confirmBuyNow }

@@ -48,7 +48,7 @@ export function useVariants(product: Readonly<Ref<SpuRecord | null>>) {
   const pricedSkuId = ref<number>()
   const purchaseQuantity = ref(1)
 
-  // The first variant is selected at first. When the product is loaded again, the user's selection stays.
+  // Select the first variant when the product is loaded. When it is loaded again, keep the user's selection.
   watch(
     productSkus,
     ([firstVariant]) => {
@@ -93,9 +93,9 @@ export function useVariants(product: Readonly<Ref<SpuRecord | null>>) {
     currentSku,
     stock,
     purchaseQuantity,
-    /** The price that the page shows, in fen. */
+    /** The price on the product page, in fen. */
     price,
-    /** The price that the sheet shows, in fen. */
+    /** The price on the sheet where the user selects a variant, in fen. */
     currentSkuPrice,
     selectedSpecText,
   }
