@@ -40,7 +40,7 @@ const [option] = process.argv.slice(2)
  * Whether this run must create a file. The app's JSON files are always created, because that is quick and the build
  * compresses them.
  */
-const shouldGenerate = (name) =>
+const shouldGenerateFile = (name) =>
   option === '--all' || (!name.startsWith('sample/') && (!!option || name.endsWith('.json')))
 
 /**
@@ -48,7 +48,7 @@ const shouldGenerate = (name) =>
  * pictures that phones don't store in advance for offline use.
  */
 const lastRun = { madeFrom: {}, ...(existsSync(listFile) && JSON.parse(readFileSync(listFile, 'utf8'))) }
-const isFileMissing = (name) => shouldGenerate(name) && !existsSync(join(outputFolder, name))
+const isFileMissing = (name) => shouldGenerateFile(name) && !existsSync(join(outputFolder, name))
 
 if (lastRun.all !== sourceHash || Object.keys(lastRun.madeFrom).some(isFileMissing)) {
   // Deletes the list of the last run first. If this run is interrupted, the next one finds no list and starts again.
@@ -64,7 +64,7 @@ if (lastRun.all !== sourceHash || Object.keys(lastRun.madeFrom).some(isFileMissi
     madeFrom[name] = source ? hashTexts(rendererHash, JSON.stringify(source)) : sourceHash
     if (madeFrom[name] === lastRun.madeFrom[name] && existsSync(join(outputFolder, name))) return false
     rmSync(join(outputFolder, name), { force: true })
-    return shouldGenerate(name)
+    return shouldGenerateFile(name)
   })
   await Promise.all(outdatedFiles.map(([name]) => generateFile(name)))
 

@@ -95,7 +95,7 @@ for (const [name, [width, height], background, animals] of clips) {
   const placedAnimals = animals.map(([, , x, y], i) => `[s${i}][f${i}]overlay=x='${x}':y='${y}'[s${i + 1}]`)
   const croppedBackground = `[0]scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}[s0]`
   /** Returns the arguments that read a picture as a video without movement. */
-  const buildInputArguments = (picture) => [
+  const buildFfmpegInputArguments = (picture) => [
     '-loop',
     '1',
     '-framerate',
@@ -110,7 +110,7 @@ for (const [name, [width, height], background, animals] of clips) {
       '-y',
       '-loglevel',
       'error',
-      ...[background, ...animals.map(([picture]) => picture)].flatMap(buildInputArguments),
+      ...[background, ...animals.map(([picture]) => picture)].flatMap(buildFfmpegInputArguments),
     ],
     ...[
       '-filter_complex',

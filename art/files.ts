@@ -9,7 +9,7 @@ import { pictures } from './pictures'
 import { readRegionTree } from './regions'
 import { hasManyPixels, renderPicture } from './render'
 import { createChime, createSilence } from './sounds'
-import { stickerLayers, formatStickerPlan } from './stickers'
+import { stickerLayers, formatStickersAsJson } from './stickers'
 
 /** A function that creates the content of a file. */
 interface FileGenerator {
@@ -29,7 +29,7 @@ const pictureFiles: [string, FileGenerator][] = Object.entries({ ...pictures, ..
 export const files: Record<string, FileGenerator> = {
   ...Object.fromEntries(pictureFiles),
   ...iconFiles,
-  'sample/sticker/plan.json': formatStickerPlan,
+  'sample/sticker/plan.json': formatStickersAsJson,
   'music/tishiyin.mp3': createChime,
   'mp3/wus.mp3': createSilence,
   'address/ChinaCitys.json': () => JSON.stringify(readRegionTree()),

@@ -3,7 +3,7 @@ import { getLineIcons } from './icon-sets'
 const lineIcons = Object.entries(getLineIcons())
 
 /** Returns the SVG paths of all line icons whose names begin with a letter. */
-const getIconPaths = (firstLetter: string) =>
+const getIconPathData = (firstLetter: string) =>
   Object.fromEntries(
     lineIcons
       .filter(([name]) => name.startsWith(firstLetter))
@@ -17,6 +17,6 @@ const getIconPaths = (firstLetter: string) =>
 export const iconFiles = Object.fromEntries(
   [...new Set(lineIcons.map(([name]) => name[0]!))].map((letter) => [
     `icons/${letter}.json`,
-    () => JSON.stringify(getIconPaths(letter)),
+    () => JSON.stringify(getIconPathData(letter)),
   ]),
 )

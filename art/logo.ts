@@ -38,8 +38,8 @@ const createLogoIcon = (size: number, cornerRadius: number, drawingShare: number
   createPicture(size, size, drawGradientBackground(size, cornerRadius), drawCentered(size, drawingShare, pawWithSprout))
 
 export const createAppIcon = (size: number) => createLogoIcon(size, size * 0.225, 0.92)
-/** Creates an icon for launchers that cut it into their own shape. Therefore the logo keeps away from the edge. */
-export const createFullBleedIcon = (size: number) => createLogoIcon(size, 0, 0.74)
+/** Creates an icon for launchers that cut it into their own shape. So the logo doesn't reach the edge. */
+export const createMaskableIcon = (size: number) => createLogoIcon(size, 0, 0.74)
 
 /** Creates an icon for app stores and systems that round the corners themselves. */
 export const createSquareIcon = (size: number) => createLogoIcon(size, 0, 0.88)

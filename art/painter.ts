@@ -24,11 +24,11 @@ async function runTask(task: () => Promise<unknown>) {
 /** Creates the files that don't exist yet, `concurrency` at a time. */
 async function generateMissingFiles(names: string[], concurrency: number) {
   const remainingNames = names.values()
-  async function generateNext() {
+  async function generateRemainingFiles() {
     for (const name of remainingNames)
       if (!existsSync(getOutputPath(name))) await generateFile(name).catch(console.error)
   }
-  await Promise.all(Array.from({ length: concurrency }, generateNext))
+  await Promise.all(Array.from({ length: concurrency }, generateRemainingFiles))
 }
 
 const isSampleFile = (name: string) => name.startsWith('sample/')

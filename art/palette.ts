@@ -1,7 +1,10 @@
-/** Creates a gradient that starts at the top left. `direction` contains the attributes for its end, `x2` and `y2`. */
-const createLinearGradient = (id: string, direction: string, colors: string[]) => {
+/** Creates a gradient that starts at the top left. `directionAttributes` are `x2` and `y2`, where it ends. */
+const createLinearGradient = (id: string, directionAttributes: string, colors: string[]) => {
   const stops = colors.map((color, i) => `<stop offset="${i / (colors.length - 1)}" stop-color="${color}"/>`)
-  return { id, markup: `<linearGradient id="${id}" x1="0" y1="0" ${direction}>${stops.join('')}</linearGradient>` }
+  return {
+    id,
+    markup: `<linearGradient id="${id}" x1="0" y1="0" ${directionAttributes}>${stops.join('')}</linearGradient>`,
+  }
 }
 const createVerticalGradient = (id: string, ...colors: string[]) => createLinearGradient(id, 'x2="0" y2="1"', colors)
 const createDiagonalGradient = (id: string, ...colors: string[]) => createLinearGradient(id, 'x2="1" y2=".35"', colors)

@@ -17,7 +17,7 @@ import {
   drawStandingEmoji,
   type Picture,
 } from './draw'
-import { createAppIcon, createFullBleedIcon, signInPicture } from './logo'
+import { createAppIcon, createMaskableIcon, signInPicture } from './logo'
 import { productPhotos, createProductPhoto } from './product-photos'
 import { breedPortraits } from './species'
 import { guideCovers } from './species/guide-covers'
@@ -71,7 +71,7 @@ const createSelfie = (scene: Picture, emojiName: string, size = 330, focus?: Par
   )
 
 /** Creates a picture with the steps of a guide: three objects with arrows between them. */
-const createGuideSteps = (...steps: (Picture | string)[]) =>
+const createGuideStepsPicture = (...steps: (Picture | string)[]) =>
   createPicture(
     1080,
     400,
@@ -208,8 +208,8 @@ export const pictures: Record<string, Picture | Picture[]> = {
   // App icons and start pictures
   'app/icon-192.png': createAppIcon(192),
   'app/icon-512.png': createAppIcon(512),
-  'app/icon-maskable-512.png': createFullBleedIcon(512),
-  'app/apple-touch-icon.png': createFullBleedIcon(180),
+  'app/icon-maskable-512.png': createMaskableIcon(512),
+  'app/apple-touch-icon.png': createMaskableIcon(180),
   'logo.png': createAppIcon(116),
   'bg/app480x720.png': cropPicture(startPicture, 480, 720),
   'bg/app720x1242.png': cropPicture(startPicture, 720, 1242),
@@ -484,7 +484,7 @@ export const pictures: Record<string, Picture | Picture[]> = {
   'sample/device/litter-box.png': createDeviceIcon(device.litterBox),
   'sample/device/fountain.png': createDeviceIcon(device.fountain),
   'sample/device/socket.png': createDeviceIcon(device.socket),
-  'sample/care/filter.png': createGuideSteps('electric-plug', device.filter, 'sponge'),
+  'sample/care/filter.png': createGuideStepsPicture('electric-plug', device.filter, 'sponge'),
 
   'sample/selfie/cat.jpg': createSelfie(livingRoom, 'cat-face', 290, 'xMin'),
   'sample/selfie/dog.jpg': createSelfie(meadow, 'dog-face', 290),

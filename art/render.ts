@@ -13,7 +13,7 @@ const createSvg = (width: number, height: number, viewBox: string, body: string)
   )
 
 /** Returns the SVG markup of an icon or emoji, or throws if it doesn't exist. */
-function requireBody(drawing: { body: string } | undefined, name: string) {
+function requireDrawingMarkup(drawing: { body: string } | undefined, name: string) {
   if (!drawing) throw new Error(`there is no drawing named "${name}"`)
   return drawing.body
 }
@@ -29,7 +29,7 @@ const emojiImages = new Map<string, Promise<string>>()
 function renderEmoji(name: string) {
   let image = emojiImages.get(name)
   if (!image) {
-    image = sharp(createSvg(EMOJI_SIZE, EMOJI_SIZE, '0 0 32 32', requireBody(findEmoji(name), name)))
+    image = sharp(createSvg(EMOJI_SIZE, EMOJI_SIZE, '0 0 32 32', requireDrawingMarkup(findEmoji(name), name)))
       .png({ compressionLevel: 1 })
       .toBuffer()
       .then((png) => `data:image/png;base64,${png.toString('base64')}`)
@@ -61,7 +61,7 @@ async function buildSvg({ width, height, markup }: Picture) {
   for (const [, name] of markup.matchAll(/"emoji:([\w-]+)"/g)) emojiImagesByName.set(name!, await renderEmoji(name!))
   const body = markup
     .replace(/"emoji:([\w-]+)"/g, (_, name: string) => `"${emojiImagesByName.get(name)}"`)
-    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => requireBody(getLineIcons()[name], name))
+    .replace(/<use href="icon:([\w-]+)"\/>/g, (_, name: string) => requireDrawingMarkup(getLineIcons()[name], name))
   const gradients = sharedGradients.filter(({ id }) => markup.includes(`url(#${id})`)).map(({ markup }) => markup)
   return createSvg(width, height, `0 0 ${width} ${height}`, `<defs>${gradients.join('')}</defs>${body}`)
 }

@@ -22,7 +22,7 @@ import { catCorner, livingRoom } from './scenes/room'
 // Sample photos from the life of a cat, and icons for the growth records of pets.
 
 /** Cuts a scene to a square photo. `focus` is the part of a wide scene that stays visible. */
-const createPhoto = (scene: Picture, focus?: 'xMin' | 'xMid' | 'xMax') => cropPicture(scene, 600, 600, focus)
+const createSquarePhoto = (scene: Picture, focus?: 'xMin' | 'xMid' | 'xMax') => cropPicture(scene, 600, 600, focus)
 
 /** Creates an empty room with a wooden floor. */
 const createRoomCorner = (wallColor: string) =>
@@ -93,31 +93,33 @@ const table = [
 ]
 
 const photosByName: Record<string, Picture> = {
-  sofa: createPhoto(addLayers(livingRoom, drawStandingEmoji('cat', 330, 500, 260)), 'xMin'),
-  tower: createPhoto(addLayers(catCorner, drawStandingEmoji('cat', 1046, 380, 210)), 'xMax'),
-  yarn: createPhoto(addLayers(catCorner, drawStandingEmoji('cat', 500, 612, 280), drawEmoji('yarn', 690, 600, 110))),
-  spring: createPhoto(
+  sofa: createSquarePhoto(addLayers(livingRoom, drawStandingEmoji('cat', 330, 500, 260)), 'xMin'),
+  tower: createSquarePhoto(addLayers(catCorner, drawStandingEmoji('cat', 1046, 380, 210)), 'xMax'),
+  yarn: createSquarePhoto(
+    addLayers(catCorner, drawStandingEmoji('cat', 500, 612, 280), drawEmoji('yarn', 690, 600, 110)),
+  ),
+  spring: createSquarePhoto(
     addLayers(
       meadow,
       drawStandingEmoji('cat', 520, 640, 300, { flip: true }),
       drawEmoji('butterfly', 720, 360, 100, { degrees: 14 }),
     ),
   ),
-  cherry: createPhoto(addLayers(meadow, drawStandingEmoji('cat', 360, 630, 240)), 'xMin'),
-  balcony: createPhoto(
+  cherry: createSquarePhoto(addLayers(meadow, drawStandingEmoji('cat', 360, 630, 240)), 'xMin'),
+  balcony: createSquarePhoto(
     addLayers(balcony, drawStandingEmoji('cat', 600, 650, 300, { flip: true }), drawEmoji('sunflower', 800, 480, 190)),
   ),
-  box: createPhoto(addLayers(createRoomCorner('url(#mintwall)'), ...cardboardBox)),
-  night: createPhoto(addLayers(nightWindow, drawStandingEmoji('cat', 400, 612, 330))),
-  snow: createPhoto(
+  box: createSquarePhoto(addLayers(createRoomCorner('url(#mintwall)'), ...cardboardBox)),
+  night: createSquarePhoto(addLayers(nightWindow, drawStandingEmoji('cat', 400, 612, 330))),
+  snow: createSquarePhoto(
     addLayers(
       firstSnow,
       drawStandingEmoji('cat', 380, 800, 380, { flip: true }),
       drawStandingEmoji('snowman-without-snow', 690, 780, 280),
     ),
   ),
-  bath: createPhoto(bathtub),
-  birthday: createPhoto(
+  bath: createSquarePhoto(bathtub),
+  birthday: createSquarePhoto(
     addLayers(
       createRoomCorner('url(#cushion)'),
       ...['#fff', '#ffd65c', '#8ed07a', '#7fd0e6'].map((color, index) =>
@@ -129,7 +131,7 @@ const photosByName: Record<string, Picture> = {
       drawStandingEmoji('birthday-cake', 680, 830, 270),
     ),
   ),
-  tank: createPhoto(
+  tank: createSquarePhoto(
     addLayers(
       createRoomCorner('url(#wall)'),
       ...table,
@@ -137,14 +139,14 @@ const photosByName: Record<string, Picture> = {
       drawStandingEmoji('cat', 210, 830, 340, { flip: true }),
     ),
   ),
-  dinner: createPhoto(
+  dinner: createSquarePhoto(
     addLayers(
       createRoomCorner('url(#mintwall)'),
       placePicture(device.feeder, 470, 380, 400),
       drawStandingEmoji('cat', 260, 820, 400, { flip: true }),
     ),
   ),
-  closeup: createPhoto(
+  closeup: createSquarePhoto(
     addLayers(
       cropPicture(meadow, 900, 900),
       drawEmoji('tulip', 130, 720, 330, { degrees: -8 }),
@@ -186,12 +188,12 @@ const recordIcons: Record<string, Picture> = {
 }
 
 /** Replaces the names of sample pictures by their file paths. */
-const addFilePaths = (folder: string, picturesByName: Record<string, Picture>, extension: string) =>
+const replaceNamesByPaths = (folder: string, picturesByName: Record<string, Picture>, extension: string) =>
   Object.fromEntries(
     Object.entries(picturesByName).map(([name, picture]) => [`sample/${folder}/${name}.${extension}`, picture]),
   )
 
 export const samplePhotosAndIcons = {
-  ...addFilePaths('moment', photosByName, 'jpg'),
-  ...addFilePaths('growth', recordIcons, 'png'),
+  ...replaceNamesByPaths('moment', photosByName, 'jpg'),
+  ...replaceNamesByPaths('growth', recordIcons, 'png'),
 }

@@ -41,8 +41,8 @@ const SIDE = 600
 const INK = '#4a2c1e'
 const OUTLINE = `stroke="${INK}" stroke-width="7" stroke-linejoin="round" stroke-linecap="round"`
 
-const createBackLayer = (background: string, ...layers: string[]) =>
-  createPicture(SIDE, SIDE, rect(0, 0, SIDE, SIDE, background), ...layers)
+const createStickerBackground = (color: string, ...layers: string[]) =>
+  createPicture(SIDE, SIDE, rect(0, 0, SIDE, SIDE, color), ...layers)
 
 /** Draws the title of a sticker as large letters with a white border. They are placed on a slight curve. */
 function drawCaption(text: string, color: string, y = 552) {
@@ -110,7 +110,7 @@ const stickers: Sticker[] = [
     title: '早安',
     text: '太阳都起床了，你怎么还没起？',
     pets: [{ x: 300, y: 250, size: 322 }],
-    back: createBackLayer('#ffe08a', drawRays(300, 250, 16, '#fff1bf'), drawSunflowerPetals(300, 250, 160)),
+    back: createStickerBackground('#ffe08a', drawRays(300, 250, 16, '#fff1bf'), drawSunflowerPetals(300, 250, 160)),
     front: createPicture(
       SIDE,
       SIDE,
@@ -123,7 +123,7 @@ const stickers: Sticker[] = [
     title: '开饭啦',
     text: '闻到香味就跑来了，一秒都不能等。',
     pets: [{ x: 300, y: 222, size: 384 }],
-    back: createBackLayer(
+    back: createStickerBackground(
       '#c9ecc0',
       repeatRandomly(26, 5, (random) => disc(random() * SIDE, random() * 420, 8 + random() * 12, '#ffffff88')),
     ),
@@ -144,7 +144,7 @@ const stickers: Sticker[] = [
       { x: 182, y: 270, size: 296, turn: 8 },
       { x: 418, y: 270, size: 296, turn: -8, flip: true },
     ],
-    back: createBackLayer(
+    back: createStickerBackground(
       '#ffd3dc',
       ...[
         [80, 70, 70],
@@ -160,7 +160,7 @@ const stickers: Sticker[] = [
     title: '晚安',
     text: '被子盖好了，梦里见。',
     pets: [{ x: 286, y: 222, size: 336, turn: -8 }],
-    back: createBackLayer(
+    back: createStickerBackground(
       '#34447c',
       stars,
       drawEmoji('crescent-moon', 82, 96, 120, { flip: true }),
@@ -187,7 +187,7 @@ const stickers: Sticker[] = [
     title: '收到',
     text: '保证完成任务，先吃个零食。',
     pets: [{ x: 300, y: 242, size: 372 }],
-    back: createBackLayer(
+    back: createStickerBackground(
       '#bfe2fa',
       group(
         'transform="rotate(24 300 300)"',
@@ -208,7 +208,7 @@ const stickers: Sticker[] = [
     title: '冲鸭',
     text: '听见开罐头的声音，全速前进！',
     pets: [{ x: 322, y: 268, size: 250, turn: 6 }],
-    back: createBackLayer(
+    back: createStickerBackground(
       '#ffc39a',
       ...[70, 150, 350, 430].map((y, i) => rect(-20 + i * 20, y, 190, 16, '#ffffffaa', 8)),
       group(
@@ -227,7 +227,7 @@ const stickers: Sticker[] = [
     title: '生日快乐',
     text: '又长大一岁，依旧可爱。',
     pets: [{ x: 300, y: 282, size: 318 }],
-    back: createBackLayer('#fff0c9', confetti),
+    back: createStickerBackground('#fff0c9', confetti),
     front: createPicture(
       SIDE,
       SIDE,
@@ -246,7 +246,7 @@ const stickers: Sticker[] = [
     title: '笑翻了',
     text: '哈哈哈哈哈，停不下来。',
     pets: [{ x: 300, y: 246, size: 352, turn: 24 }],
-    back: createBackLayer('#ffe45c', drawRays(300, 246, 12, '#ffee99')),
+    back: createStickerBackground('#ffe45c', drawRays(300, 246, 12, '#ffee99')),
     front: createPicture(
       SIDE,
       SIDE,
@@ -268,7 +268,7 @@ const stickers: Sticker[] = [
     title: '谢谢',
     text: '小小心意，请你收下。',
     pets: [{ x: 284, y: 236, size: 372 }],
-    back: createBackLayer(
+    back: createStickerBackground(
       '#d9f1df',
       ...[90, 210, 330, 450].flatMap((y, row) =>
         [60, 220, 380, 540].map((x) => drawHeart(x + (row % 2) * 80 - 40, y, 34, '#ffffffaa')),
@@ -294,4 +294,5 @@ export const stickerLayers: Record<string, Picture> = Object.fromEntries(
 )
 
 /** Returns the JSON file from which the backend learns the texts of the stickers and where to place the pets. */
-export const formatStickerPlan = () => JSON.stringify(stickers.map(({ title, text, pets }) => ({ title, text, pets })))
+export const formatStickersAsJson = () =>
+  JSON.stringify(stickers.map(({ title, text, pets }) => ({ title, text, pets })))

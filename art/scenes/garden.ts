@@ -29,8 +29,8 @@ const SPRING_COLORS = ['#ffe3eb', '#ffd3e0', '#ffc3d5']
 const SUMMER_COLORS = ['#a8dd8e', '#83c979', '#63b56a']
 
 /** Draws the leaves of a tree as 44 round spots within an ellipse. `colors` are ordered from light to dark. */
-const drawTreeCrown = (x: number, y: number, width: number, height: number, seed: number, colors: string[]) =>
-  repeatRandomly(44, seed, (random, i) => {
+const drawTreeCrown = (x: number, y: number, width: number, height: number, seed: number, colors: string[]) => {
+  const drawLeafSpot = (random: () => number, i: number) => {
     const angle = random() * 6.283
     const distance = Math.sqrt(random())
     // The dark spots are drawn first. The light ones are placed above them, where the sun shines on the tree.
@@ -41,7 +41,9 @@ const drawTreeCrown = (x: number, y: number, width: number, height: number, seed
       width * (0.14 + random() * 0.12),
       color,
     )
-  })
+  }
+  return repeatRandomly(44, seed, drawLeafSpot)
+}
 
 /** Draws a tree. `x` is the middle of its trunk, `y` the ground, `size` its height. */
 const drawTree = (x: number, y: number, size: number, colors = SPRING_COLORS) =>
@@ -78,8 +80,8 @@ const drawBlossoms = (x: number, y: number, size: number) =>
 const drawCherryTree = (x: number, y: number, size: number) => drawTree(x, y, size) + drawBlossoms(x, y, size)
 
 /** Draws small flowers at random places in a rectangle. */
-const drawMeadowFlowers = (left: number, right: number, top: number, bottom: number, count: number, seed: number) =>
-  repeatRandomly(count, seed, (random) => {
+const drawMeadowFlowers = (left: number, right: number, top: number, bottom: number, count: number, seed: number) => {
+  const drawSmallFlower = (random: () => number) => {
     const x = left + random() * (right - left)
     const y = top + random() * (bottom - top)
     return (
@@ -87,7 +89,9 @@ const drawMeadowFlowers = (left: number, right: number, top: number, bottom: num
       disc(x, y - 20, 8, ['#fff', '#ffd65c', '#ffb3c8'][Math.floor(random() * 3)]!) +
       disc(x, y - 20, 3, '#f2a23c')
     )
-  })
+  }
+  return repeatRandomly(count, seed, drawSmallFlower)
+}
 
 /** A wide landscape with hills and a cherry tree in the morning. */
 export const meadow = createPicture(
