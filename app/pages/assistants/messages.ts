@@ -15,7 +15,7 @@ const MAX_DRAFT_LENGTH = 5000
 /**
  * Returns the unsent text that the page in the iframe has reported. Returns undefined if the message contains no draft.
  */
-export function findDraft(message: unknown): string | undefined {
+export function findPostedDraft(message: unknown): string | undefined {
   const { draft } = Object(message) as { draft?: unknown }
   return typeof draft === 'string' ? draft.slice(0, MAX_DRAFT_LENGTH) : undefined
 }

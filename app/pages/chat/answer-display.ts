@@ -9,9 +9,7 @@ type AnswerFrameData = Exclude<ChatSocketFrame, { type: 'chat_message' }>['data'
 /** Milliseconds between two characters, when a complete answer is shown as if it were being typed. */
 const MS_PER_CHARACTER = 50
 
-/**
- * Key of an answer → its visible text, while the answer is not yet shown completely. `getMessageKey` returns the keys.
- */
+/** The visible text of each answer that is not yet shown completely, by the answer's key from `getMessageKey`. */
 export type TypewriterMessages = Map<string, string>
 export const createTypewriterMessages = (): TypewriterMessages => reactive(new Map<string, string>())
 
@@ -32,6 +30,7 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
     if (question && isUnsent(question)) addMessages([{ ...question, status: 'sent' }])
   }
 
+  /** Adds an empty answer to the chat when a companion begins to write. */
   function handleChatStart(frameData: AnswerFrameData): void {
     markQuestionAsSent(frameData)
     const requestId = frameData.requestId
@@ -58,14 +57,16 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
     ])
   }
 
+  /** Adds the next piece of text to an answer that a companion is writing. */
   function handleStreamDelta(frameData: AnswerFrameData): void {
     const requestId = frameData.requestId
     if (!findAnswer(requestId)) handleChatStart(frameData)
-    // Without an entry, the answer is already shown completely and this piece is not needed.
+    // An answer that is already shown completely has no entry here. It doesn't need this piece any more.
     const shownText = typewriterMessages.get(requestId)
     if (shownText !== undefined) typewriterMessages.set(requestId, shownText + String(frameData.content ?? ''))
   }
 
+  /** Ends the typing effect of an answer when the backend reports that the answer is complete. */
   function handleChatComplete(frameData: AnswerFrameData): void {
     const answer = findAnswer(frameData.requestId)
     if (!answer || typewriterTimers.has(getMessageKey(answer))) return
@@ -97,6 +98,7 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
     typewriterTimers.set(key, setInterval(showNextCharacter, MS_PER_CHARACTER))
   }
 
+  /** Adds a complete message to the chat. It replaces the pieces of an answer that have already arrived. */
   function handleWsMessage(frameData: FrameData, isPageShown: boolean): void {
     const message = toChatMessage(frameData, chatId)
     if (message.isMine) return addMessages([message])
@@ -128,9 +130,9 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
      */
     processChatFrame({ type, data }: ChatSocketFrame, isPageShown: boolean): void {
       const isThisChat = data.chatId === chatId
-      const isAnswerToThisChat = () => messages.value.some(({ id }) => id === String(data.clientMessageId))
+      const isQuestionInThisChat = () => messages.value.some(({ id }) => id === String(data.clientMessageId))
       if (type === 'chat_message') return void (isThisChat && handleWsMessage(data, isPageShown))
-      if (!isThisChat && !(data.clientMessageId && isAnswerToThisChat())) return
+      if (!isThisChat && !(data.clientMessageId && isQuestionInThisChat())) return
       if (type === 'chat_start') handleChatStart(data)
       if (type === 'chat_delta') handleStreamDelta(data)
       if (type === 'chat_complete') handleChatComplete(data)

@@ -23,13 +23,12 @@ export const getMessageKey = ({ key, id }: ChatMessage): string => key ?? id
 
 /**
  * Creates the list of messages for the open chat. It begins with the cached messages and loads the others from the
- * backend. There is never a gap between two messages of the list. `isBeingTyped` returns whether an answer is still
- * being written.
+ * backend. There is never a gap between two messages of the list.
  */
 export function createChatHistory(
   chatId: string,
   requestPage: RequestPage,
-  isBeingTyped: (message: ChatMessage) => boolean,
+  isAnswerBeingWritten: (message: ChatMessage) => boolean,
 ) {
   const messages = shallowRef<ChatMessage[]>(
     chatWebSocketManager.getChatMessagesPage(chatId, 1, MAX_CACHED_MESSAGES).reverse(),
@@ -51,9 +50,9 @@ export function createChatHistory(
    * Whether the backend has stored a message. It has not stored unsent messages and the parts of interrupted answers.
    */
   const isStoredAtBackend = ({ serverId, status }: ChatMessage) => !!serverId && status === 'sent'
-  const getNewestStoredTime = () => messages.value.findLast(isStoredAtBackend)?.timestamp ?? 0
-  /** Time up to which the list contains all messages of the chat. Null if it also contains all newer ones. */
-  const completeUpTo = ref<number | null>(getNewestStoredTime())
+  const getNewestStoredMessageTime = () => messages.value.findLast(isStoredAtBackend)?.timestamp ?? 0
+  /** Null if no new messages are missing in the list. Otherwise the time up to which none is missing. */
+  const completeUpTo = ref<number | null>(getNewestStoredMessageTime())
   let latestRequest = 0
 
   async function loadPage(pageNo: number): Promise<{ pageMessages: ChatMessage[]; isLastPage: boolean }> {
@@ -71,7 +70,7 @@ export function createChatHistory(
    * Loads pages of messages, newest first, until they reach `knownTime`. If that takes too many pages, stops and
    * returns `isGapClosed: false`.
    */
-  async function loadPagesBackTo(knownTime: number) {
+  async function loadMessagesSince(knownTime: number) {
     const newMessages: ChatMessage[] = []
     for (let pageNo = 1; pageNo <= MAX_MISSED_PAGES; pageNo++) {
       const { pageMessages, isLastPage } = await loadPage(pageNo)
@@ -86,7 +85,7 @@ export function createChatHistory(
   /** Notes that messages may be missing, because the connection was interrupted. `loadMissedMessages` adds them. */
   function markHistoryIncomplete(): void {
     latestRequest++
-    completeUpTo.value ??= getNewestStoredTime()
+    completeUpTo.value ??= getNewestStoredMessageTime()
   }
 
   /**
@@ -98,7 +97,7 @@ export function createChatHistory(
     const thisRequest = latestRequest
     const connection = chatWebSocketManager.getConnectionId()
     try {
-      const { newMessages, isLastPage, isGapClosed } = await loadPagesBackTo(completeUpTo.value!)
+      const { newMessages, isLastPage, isGapClosed } = await loadMessagesSince(completeUpTo.value!)
       if (thisRequest !== latestRequest) return false
       const oldestTime = newMessages.at(-1)?.timestamp ?? 0
       if (!isGapClosed) filterMessages((message) => isUnsent(message) || message.timestamp >= oldestTime)
@@ -110,7 +109,7 @@ export function createChatHistory(
       return false
     }
     // Remove the beginning of interrupted answers. The loaded messages contain the complete answers.
-    filterMessages((message) => message.isMine || !!message.serverId || isBeingTyped(message))
+    filterMessages((message) => message.isMine || !!message.serverId || isAnswerBeingWritten(message))
     completeUpTo.value = null
     isKnown.value = true
     errorMessage.value = ''

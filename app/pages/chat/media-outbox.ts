@@ -89,10 +89,10 @@ export async function sendUnsentMedia(): Promise<void> {
 chatWebSocketManager.onConnectionChange((isOpen) => isOpen && void sendUnsentMedia())
 
 /**
- * Frees the local files of pictures and videos that the backend has received. Call this when the chat is closed. From
+ * Deletes the local files of pictures and videos that the backend has received. Call this when the chat is closed. From
  * then on, the chat shows the uploaded copies.
  */
-export function releaseSentFiles(): void {
+export function removeLocalFilesOfSentMedia(): void {
   for (const id of deliveredIds) {
     releaseFile(localFiles.get(id)!)
     localFiles.delete(id)

@@ -54,7 +54,7 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
   }
 
   /** Returns whether the user has points left, because each text message costs one. If not, shows a toast. */
-  function checkPointsLeft(): boolean {
+  function hasPointsOrShowToast(): boolean {
     const hasPoints = chatWebSocketManager.getCurrentPoints() > 0
     if (!hasPoints) showToast({ title: '积分不足，无法发送消息', duration: 2000 })
     return hasPoints
@@ -66,7 +66,7 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
   return {
     /** Sends a text message. Returns false if the user has no points left. A toast says so. */
     sendMessage(text: string): boolean {
-      if (!checkPointsLeft()) return false
+      if (!hasPointsOrShowToast()) return false
       sendTextMessage(addOwnMessage('TEXT', text))
       return true
     },
@@ -88,7 +88,7 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
      * Sends a message again that has failed or got no answer. It keeps its id, so that the backend stores it only once.
      */
     resendMessage(message: ChatMessage): void {
-      if (isUnsent(message) && !isMediaMessage(message) && !checkPointsLeft()) return
+      if (isUnsent(message) && !isMediaMessage(message) && !hasPointsOrShowToast()) return
       waitStartTimes.set(message.id, Date.now())
       const cachedMessage = chatCache.getMessages(chatId).find(({ id }) => id === message.id) ?? message
       const messageToSend: ChatMessage =
@@ -100,7 +100,8 @@ export function createMessageSender(chatId: string, myUserId: string, { addMessa
     },
 
     getWaitStartTime,
-    recordConfirmation: (messageId: string): void => void waitStartTimes.set(messageId, Date.now()),
+    /** Restarts the wait when the backend has confirmed a message, because an answer can only arrive from then on. */
+    startWaitingForAnswer: (messageId: string): void => void waitStartTimes.set(messageId, Date.now()),
 
     /**
      * Whether the chat shows a button to send the message again, because it has failed or was not confirmed in time.

@@ -3,12 +3,12 @@ import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { markConversationRead } from '../../data/chat/conversation'
 import { getMessagePage } from '../../data/chat/message'
 import { chatCache } from '../../services/chat-cache'
-import { chatWebSocketManager } from '../../services/chat-connection'
+import { chatWebSocketManager, type ChatSocketFrame, type OutgoingMessage } from '../../services/chat-connection'
 import { isUnsent } from '../../services/chat-message'
 import { usePage } from '../../shell/page'
 import { createAnswerDisplay, createTypewriterMessages } from './answer-display'
 import { createChatHistory, getMessageKey } from './history'
-import { releaseSentFiles, sendUnsentMedia } from './media-outbox'
+import { removeLocalFilesOfSentMedia, sendUnsentMedia } from './media-outbox'
 import { createMessageSender } from './message-sender'
 
 /** Milliseconds after which the chat shows that a companion has not answered. */
@@ -50,7 +50,7 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
   const isPageShown = () => page?.isShown ?? true
   function handlePageVisibilityChange(isShown: boolean) {
     if (!isShown) {
-      // The page of another chat may already be open.
+      // If the page of another chat is already open, that chat stays the current one.
       if (chatWebSocketManager.getCurrentChat() === chatId) chatWebSocketManager.setCurrentChat(null)
       return answerDisplay.skipTypingEffect()
     }
@@ -59,26 +59,30 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
     markChatRead()
   }
   watch(isPageShown, handlePageVisibilityChange, { immediate: true, flush: 'sync' })
+
+  /** Shows messages and parts of answers that arrive from the backend. */
+  function showReceivedMessage(frame: ChatSocketFrame | OutgoingMessage) {
+    if (!frame.type) return
+    answerDisplay.processChatFrame(frame, isPageShown())
+    if (frame.type !== 'chat_message' || frame.data.chatId !== chatId) return
+    if (frame.data.isMine) messageSender.startWaitingForAnswer(String(frame.data.clientMessageId))
+    else if (isPageShown()) markChatRead()
+  }
+  function handleConnectionChange(isConnected: boolean) {
+    history.markHistoryIncomplete()
+    if (isConnected) void history.loadMissedMessages()
+    else answerDisplay.endInterruptedAnswers()
+  }
   const removeListeners = [
-    chatWebSocketManager.onMessage((frame) => {
-      if (!frame.type) return
-      answerDisplay.processChatFrame(frame, isPageShown())
-      if (frame.type !== 'chat_message' || frame.data.chatId !== chatId) return
-      if (frame.data.isMine) messageSender.recordConfirmation(String(frame.data.clientMessageId))
-      else if (isPageShown()) markChatRead()
-    }),
-    chatWebSocketManager.onConnectionChange((isOpen) => {
-      history.markHistoryIncomplete()
-      if (isOpen) void history.loadMissedMessages()
-      else answerDisplay.endInterruptedAnswers()
-    }),
+    chatWebSocketManager.onMessage(showReceivedMessage),
+    chatWebSocketManager.onConnectionChange(handleConnectionChange),
     chatCache.onMessage(({ action, chatId: clearedChatId }) => {
       if (action === 'messagesClear' && clearedChatId === chatId) history.filterMessages(() => false)
     }),
   ]
   onScopeDispose(() => {
     for (const removeListener of removeListeners) removeListener()
-    releaseSentFiles()
+    removeLocalFilesOfSentMedia()
   })
   void sendUnsentMedia()
 

@@ -8,11 +8,12 @@ export function useMessageDraft(chatId: string) {
   const storageKey = buildDraftKey(`chat_${chatId}`)
   const inputText = ref(storage.get<string>(storageKey) ?? '')
 
-  watch(inputText, (text, previousText) => {
+  function saveDraft(text: string, previousText: string) {
     if (text.trim()) storage.trySet(storageKey, text)
     else storage.remove(storageKey)
     // The chat list marks chats that have a draft.
     if (!text.trim() !== !previousText.trim()) chatCache.updateChatItem(chatId, { isDraft: !!text.trim() })
-  })
+  }
+  watch(inputText, saveDraft)
   return inputText
 }

@@ -27,8 +27,8 @@ export function useSpeechInput(addText: (text: string) => void) {
    */
   let latestAttempt = 0
 
-  /** Hides the recording display. Returns the recording if one is running. The caller must finish or cancel it. */
-  function resetRecording(): Recording | undefined {
+  /** Returns the running recording, if any, and hides its display. The caller must finish or cancel the recording. */
+  function takeCurrentRecording(): Recording | undefined {
     latestAttempt++
     clearInterval(recordingTimer)
     isRecording.value = false
@@ -36,7 +36,7 @@ export function useSpeechInput(addText: (text: string) => void) {
     recorderManager = undefined
     return recording
   }
-  const cancelSpeechInput = () => resetRecording()?.cancel()
+  const cancelSpeechInput = () => takeCurrentRecording()?.cancel()
 
   async function startSpeechInput(): Promise<void> {
     if (isRecording.value) return
@@ -65,7 +65,7 @@ export function useSpeechInput(addText: (text: string) => void) {
   }
 
   async function finishSpeechInput(): Promise<void> {
-    const recording = resetRecording()
+    const recording = takeCurrentRecording()
     if (!recording) return
     showToast({ title: '正在识别语音...', duration: 3000 })
     let path = ''

@@ -16,17 +16,19 @@ import { hasSucceeded, type ApiResponse } from '../../services/reply'
 async function saveChatFields(
   id: string,
   fields: Partial<ChatListItem>,
-  saveAtBackend: () => Promise<ApiResponse>,
+  saveFieldsAtBackend: () => Promise<ApiResponse>,
   failed: string,
 ) {
-  const isSaved = await sendOrShowError(saveAtBackend, { failed })
+  const isSaved = await sendOrShowError(saveFieldsAtBackend, { failed })
   if (isSaved) chatCache.updateChatItem(id, fields)
   return isSaved
 }
 
+/** Pins a chat to the top of the chat list, or unpins it. */
 export const pinChat = (id: string, pinned: boolean) =>
   saveChatFields(id, { pinned }, () => pinConversation(id, pinned), '操作失败')
 
+/** Turns the notifications of a chat off or on. */
 export const muteChat = (id: string, isMuted: boolean) =>
   saveChatFields(id, { isMuted }, () => muteConversation(id, isMuted), '设置失败')
 

@@ -5,7 +5,7 @@ import { listConversations } from '../../data/chat/conversation'
 import { getMessagePreview } from '../../data/chat/message'
 import { formatChatListTime } from '../../data/general/time-labels'
 import { chatCache, type ChatListItem } from '../../services/chat-cache'
-import { chatWebSocketManager } from '../../services/chat-connection'
+import { chatWebSocketManager, type ChatSocketFrame, type OutgoingMessage } from '../../services/chat-connection'
 import { buildDraftKey } from '../../services/session'
 import { usePage } from '../../shell/page'
 import { storage } from '../../shell/storage'
@@ -69,23 +69,23 @@ export function useChatList() {
   }
 
   const page = usePage()
-  const isShown = () => page?.isShown ?? true
+  const isPageShown = () => page?.isShown ?? true
   onScopeDispose(chatCache.onMessage(({ action }) => action.startsWith('chat') && showCachedList()))
-  onScopeDispose(
-    chatWebSocketManager.onConnectionChange((isOpen) => {
-      if (!isOpen || !isShown()) return
-      // Messages may have been missed while there was no connection, so load the list again.
-      chatCache.removeSyncTime()
-      void loadChatList()
-    }),
-  )
-  onScopeDispose(
-    chatWebSocketManager.onMessage((frame) => {
-      if (frame.type !== 'chat_message' || !isShown()) return
-      // The chat is not in the list, because it was started on another phone.
-      if (!chatList.value.some(({ id }) => id === frame.data.chatId)) void loadChatList()
-    }),
-  )
+
+  /** Loads the chats again when the connection is back, because messages may have been missed in the meantime. */
+  function reloadAfterReconnecting(isConnected: boolean) {
+    if (!isConnected || !isPageShown()) return
+    chatCache.removeSyncTime()
+    void loadChatList()
+  }
+  onScopeDispose(chatWebSocketManager.onConnectionChange(reloadAfterReconnecting))
+
+  /** Loads the chats again if a message belongs to none of them, because its chat was started on another phone. */
+  function loadChatOfUnknownMessage(frame: ChatSocketFrame | OutgoingMessage) {
+    if (frame.type !== 'chat_message' || !isPageShown()) return
+    if (!chatList.value.some(({ id }) => id === frame.data.chatId)) void loadChatList()
+  }
+  onScopeDispose(chatWebSocketManager.onMessage(loadChatOfUnknownMessage))
 
   const filteredChatList = computed(() => {
     const searchWord = searchText.value.trim().toLowerCase()

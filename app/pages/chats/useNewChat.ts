@@ -36,13 +36,14 @@ export function useNewChat() {
   const actionPetId = ref<PetRecord['id'] | null>(null)
   const selectedPets = ref<PetRecord[]>([])
 
-  type Creation = [
+  type ChatCreationOptions = [
     createConversation: () => Promise<ApiResponse<number>>,
     texts: [loading: string, failed: string],
+    /** Returns fields for the row in the chat list that replace those of the record. */
     getChatListFields: (record: ConversationRecord, members: ChatMember[]) => Partial<ChatListItem>,
   ]
   const { run: createChat, isRunning: isCreating } = oneAtATime(
-    async (...[createConversation, [loading, failed], getChatListFields]: Creation) => {
+    async (...[createConversation, [loading, failed], getChatListFields]: ChatCreationOptions) => {
       const id = await getDataOrShowError(createConversation, { loading, failed })
       // The cached chat list doesn't contain the new chat, so the list must be loaded again.
       if (id) chatCache.removeSyncTime()
@@ -62,9 +63,10 @@ export function useNewChat() {
     },
   )
 
-  async function createAndOpenChat(query: object, ...creation: Creation) {
-    const chat = await createChat(...creation)
-    if (chat && page?.isShown) await redirectTo(fillPath('/pagesF/message/chat', { ...chat, ...query }))
+  /** Creates a chat and opens its page. `extraQuery` is added to the query of the page. */
+  async function createAndOpenChat(extraQuery: object, ...creationOptions: ChatCreationOptions) {
+    const chat = await createChat(...creationOptions)
+    if (chat && page?.isShown) await redirectTo(fillPath('/pagesF/message/chat', { ...chat, ...extraQuery }))
   }
 
   return {
@@ -72,6 +74,7 @@ export function useNewChat() {
     selectedPets,
     isPetSelected: computed(() => new Set(selectedPets.value.map(({ id }) => id))),
 
+    /** Starts a chat with a single pet. */
     async selectPet(pet: PetRecord) {
       if (isCreating.value) return
       actionPetId.value = pet.id
@@ -87,6 +90,7 @@ export function useNewChat() {
       actionPetId.value = null
     },
 
+    /** Adds a pet to the selection for a group chat, or removes it. */
     togglePet(pet: PetRecord) {
       const otherPets = selectedPets.value.filter(({ id }) => id !== pet.id)
       const isAdded = otherPets.length === selectedPets.value.length
@@ -94,6 +98,7 @@ export function useNewChat() {
       selectedPets.value = isAdded ? [...otherPets, pet] : otherPets
     },
 
+    /** Starts a group chat with the selected pets. */
     async confirmSelection() {
       const petIds = selectedPets.value.map(({ id }) => id)
       if (petIds.length < MIN_MEMBERS) return showToast({ title: `至少选择${MIN_MEMBERS}个宠物` })

@@ -7,7 +7,7 @@ import { hasSucceeded } from '../../services/reply'
 export interface SharedDevice {
   id: string
   name: string
-  /** Address of the picture, or "" if there is none. */
+  /** URL of the picture, or "" if there is none. */
   icon: string
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ReceivedShare } from '../../data/spaces/share'
 import { addDays, formatExpiryText } from '../../data/general/time-labels'
-import { matchesFilter, getRecipients, shareFilters, roundUpToDuration, type OwnShare } from './shares-list'
+import { matchesFilter, getRecipients, shareFilters, roundUpToSelectableDays, type OwnShare } from './shares-list'
 
 const inDays = (days: number) => addDays(new Date(), days).getTime()
 
@@ -46,5 +46,5 @@ test.each([
   [inDays(7), 7],
   [inDays(1), 1],
 ])('selects the duration for a share that expires at %i: %i days', (expireTime, days) => {
-  expect(roundUpToDuration(formatExpiryText(expireTime))).toBe(days)
+  expect(roundUpToSelectableDays(formatExpiryText(expireTime))).toBe(days)
 })

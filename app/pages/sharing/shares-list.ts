@@ -68,10 +68,7 @@ export function getRecipients({ shareeUsers = [], recipients = [] }: ShareRecord
   return [...recipientsByKey.values()]
 }
 
-/**
- * Returns the shortest duration in days that covers the remaining time of a share. It is selected when the user begins
- * to edit the share.
- */
-export function roundUpToDuration({ isPermanent, days }: ExpiryLabel): number {
+/** Returns the shortest duration in days that users can select and that covers the remaining time of a share. */
+export function roundUpToSelectableDays({ isPermanent, days }: ExpiryLabel): number {
   return (!isPermanent && SHARE_DURATIONS.find((duration) => days! <= duration.days)?.days) || PERMANENT_DAYS
 }

@@ -7,12 +7,13 @@ import { formatExpiryText } from '../../data/general/time-labels'
 import { hasSucceeded } from '../../services/reply'
 import { showLoading, showToast } from '../../shell/overlays'
 import { toSharedDevices, getExcludedDeviceIds, type SharedDevice } from './shared-devices'
-import { roundUpToDuration, type OwnShare } from './shares-list'
+import { roundUpToSelectableDays, type OwnShare } from './shares-list'
 
 /** The value of `expireTime` for a share that never expires. The backend doesn't treat it as a date. */
 const NO_EXPIRY = 9999
 
-const getPreselectedDays = ({ expireTime }: OwnShare) => roundUpToDuration(formatExpiryText(expireTime))
+/** Returns the duration in days that is selected when the user begins to edit a share. */
+const getPreselectedDays = ({ expireTime }: OwnShare) => roundUpToSelectableDays(formatExpiryText(expireTime))
 
 /** Lets the user edit a share: for how many days it is valid, and which devices it includes. */
 export function useShareEditor(onSaved: () => unknown) {
@@ -55,7 +56,7 @@ export function useShareEditor(onSaved: () => unknown) {
      * Saves the share. Another phone may have changed it in the meantime, so this only replaces values that the user
      * has changed here.
      */
-    async function sendChanges() {
+    async function sendChangedShare() {
       const currentShare = requireData(await listShares()).find(({ id }) => id === openedShare.id) ?? openedShare
       const currentExcludedIds = (currentShare.excludeItems ?? []).map(({ objectId }) => String(objectId))
       const allowedDevices = devices.value.filter((device) => {
@@ -68,7 +69,7 @@ export function useShareEditor(onSaved: () => unknown) {
           : newExpireTime
       return editShare(openedShare.id, expireTime, await getExcludedDeviceIds(openedShare.petSpaceId, allowedDevices))
     }
-    if (!(await sendOrShowError(sendChanges, { loading: '保存中...', failed: '保存失败' }))) return
+    if (!(await sendOrShowError(sendChangedShare, { loading: '保存中...', failed: '保存失败' }))) return
     showToast({ title: '保存成功', icon: 'success' })
     isOpen.value = false
     onSaved()

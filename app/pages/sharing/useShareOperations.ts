@@ -11,16 +11,17 @@ import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import type { OwnShare } from './shares-list'
 
 /** Returns operations for shares and invitations. Each one first asks the user to confirm. */
-export function useShareOperations(refresh: () => unknown) {
+export function useShareOperations(refreshShares: () => unknown) {
   const askUser = useAskUser()
 
+  /** Asks a question. If the user confirms and `onConfirm` succeeds, shows a toast and refreshes the shares. */
   async function confirmAndRun(
     question: Question & Required<Pick<Question, 'onConfirm'>>,
     successMessage: string,
   ): Promise<boolean> {
     if (!(await askUser(question))) return false
     showToast({ title: successMessage, icon: 'success' })
-    void refresh()
+    void refreshShares()
     return true
   }
 
@@ -34,7 +35,7 @@ export function useShareOperations(refresh: () => unknown) {
   } as const
 
   /** Removes the space of a deleted invitation from the home page, if the user had accepted the invitation. */
-  const removeSpaceCard = ({ recipientStatus, spaceId }: ReceivedShare) =>
+  const removeSpaceFromHomePage = ({ recipientStatus, spaceId }: ReceivedShare) =>
     recipientStatus === SHARE_STATUS.ACCEPTED && changeHomeCard(spaceId, null)
 
   const getInviterName = ({ sharerUserName }: ReceivedShare) => sharerUserName || '未知用户'
@@ -58,7 +59,7 @@ export function useShareOperations(refresh: () => unknown) {
     async removeInvitation(invitation: ReceivedShare) {
       const { shareId, recipientId } = invitation
       const question = { ...deleteQuestion, onConfirm: () => deleteShare(shareId, recipientId) }
-      if (await confirmAndRun(question, '已删除该分享')) removeSpaceCard(invitation)
+      if (await confirmAndRun(question, '已删除该分享')) removeSpaceFromHomePage(invitation)
     },
 
     async leaveSpace(invitation: ReceivedShare) {
@@ -68,7 +69,7 @@ export function useShareOperations(refresh: () => unknown) {
         theme: 'error',
         onConfirm: () => endRecipientAccess(invitation.shareId, invitation.recipientId),
       } as const
-      if (await confirmAndRun(question, '已取消接受')) removeSpaceCard(invitation)
+      if (await confirmAndRun(question, '已取消接受')) removeSpaceFromHomePage(invitation)
     },
 
     joinSpace(invitation: ReceivedShare) {

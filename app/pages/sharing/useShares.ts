@@ -42,7 +42,8 @@ async function loadSpace(id: ShareRecord['petSpaceId']) {
   }
 }
 
-async function addSpaceData(records: ShareRecord[]): Promise<OwnShare[]> {
+/** Adds the name, type and devices of its space to each share. Returns the newest shares first. */
+async function addSpaceDataToShares(records: ShareRecord[]): Promise<OwnShare[]> {
   const ids = [...new Set(records.map(({ petSpaceId }) => petSpaceId))]
   const spaces = new Map(await Promise.all(ids.map(async (id) => [id, await loadSpace(id)] as const)))
   const getCreateTime = ({ createTime }: ShareRecord) => parseTime(createTime)?.getTime() ?? 0
@@ -71,23 +72,21 @@ const loadShareLists = () => Promise.all([listShares().then(requireList), listRe
 /** Returns the spaces that the user shares with others, and the invitations that the user has received. */
 export function useShares() {
   /**
-   * The last loaded lists as JSON. They are compared with new ones, because `addSpaceData` sends two requests for each
-   * space and should only run after a change.
+   * The last loaded lists as JSON. They are compared with new ones, because `addSpaceDataToShares` sends two requests
+   * for each space and should only run after a change.
    */
   let lastLists = ''
-  const shares = useRecord<Shares>(
-    async () => {
-      const [own, received] = await loadShareLists()
-      lastLists = JSON.stringify([own, received])
-      return { code: 0, data: { own: await addSpaceData(own), received } }
-    },
-    { cache: createResponseCache('shares') },
-  )
-  async function refreshIfChanged() {
+  async function loadShares() {
+    const [own, received] = await loadShareLists()
+    lastLists = JSON.stringify([own, received])
+    return { code: 0, data: { own: await addSpaceDataToShares(own), received } }
+  }
+  const shares = useRecord<Shares>(loadShares, { cache: createResponseCache('shares') })
+  async function refreshSharesIfChanged() {
     const lists = await loadShareLists().catch(() => null)
     if (lists && !shares.isLoading.value && JSON.stringify(lists) !== lastLists) await shares.refresh()
   }
-  useIntervalWhileShown(CHECK_INTERVAL, () => void refreshIfChanged())
+  useIntervalWhileShown(CHECK_INTERVAL, () => void refreshSharesIfChanged())
 
   const received = computed(() => shares.data.value?.received ?? [])
   const allShares = computed(() => [...(shares.data.value?.own ?? []), ...received.value])

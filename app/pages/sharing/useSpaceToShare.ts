@@ -12,15 +12,16 @@ export function useSpaceToShare(requestedId?: string) {
   const selectedId = ref<SpaceRecord['id'] | null>(null)
   const excludedIds = shallowRef<ReadonlySet<string>>(new Set())
 
-  const spaces = useRecord(
-    async () => {
-      const reply = await getMySpacePage({ pageNo: 1, pageSize: 100, type: 1 })
-      const canBeShared = ({ id, deviceCount = 0 }: SpaceRecord) =>
-        deviceCount > 0 && (!requestedId || String(id) === requestedId)
-      return { ...reply, data: reply.data?.filter(canBeShared) }
-    },
-    { cache: createResponseCache(`spaces_to_share_${requestedId ?? ''}`), failed: '加载空间列表失败' },
-  )
+  async function loadSharableSpaces() {
+    const reply = await getMySpacePage({ pageNo: 1, pageSize: 100, type: 1 })
+    const canBeShared = ({ id, deviceCount = 0 }: SpaceRecord) =>
+      deviceCount > 0 && (!requestedId || String(id) === requestedId)
+    return { ...reply, data: reply.data?.filter(canBeShared) }
+  }
+  const spaces = useRecord(loadSharableSpaces, {
+    cache: createResponseCache(`spaces_to_share_${requestedId ?? ''}`),
+    failed: '加载空间列表失败',
+  })
   /**
    * The selected space, or the first one if the user has not selected any. It stays the same when a reloaded list
    * begins with another space.
@@ -34,14 +35,14 @@ export function useSpaceToShare(requestedId?: string) {
    * Space id → its devices, so that they appear at once when the user selects the same space again. They are only
    * cached while the page is open, because users must see the current devices before they share them.
    */
-  const cachedBindings = new Map<SpaceRecord['id'], unknown>()
-  const getCachedBindings = <Value>() => cachedBindings.get(space.value?.id) as Value
-  const cacheBindings = (value: unknown) => cachedBindings.set(space.value?.id, value)
+  const cachedSpaceDevices = new Map<SpaceRecord['id'], unknown>()
+  const getCachedSpaceDevices = <Value>() => cachedSpaceDevices.get(space.value?.id) as Value
+  const cacheSpaceDevices = (spaceDevices: unknown) => cachedSpaceDevices.set(space.value?.id, spaceDevices)
   const bindings = useRecord(
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
     {
       reloadWhenChanged: () => space.value?.id,
-      cache: { get: getCachedBindings, set: cacheBindings },
+      cache: { get: getCachedSpaceDevices, set: cacheSpaceDevices },
       failed: '加载设备列表失败',
     },
   )

@@ -39,7 +39,7 @@ export function usePlayer() {
       if (name === 'NotAllowedError') state.showPlayIcon = true
       // The video had already failed before it was selected. Its `error` event was ignored at that time, so show the
       // error now.
-      else if (name === 'NotSupportedError' && !state.hasError) updateStateAfter('error')
+      else if (name === 'NotSupportedError' && !state.hasError) updateStateAfterEvent('error')
     })
   }
   const pauseVideo = () => videoContext?.pause()
@@ -63,12 +63,12 @@ export function usePlayer() {
     playVideo()
   }
 
-  function updateStateAfter(eventName: string) {
+  function updateStateAfterEvent(eventName: string) {
     Object.assign(state, STATE_CHANGES[eventName])
     if (eventName === 'error') showToast({ title: '视频加载失败，请重试', duration: 3000 })
   }
   function handleVideoEvent({ type, target }: Event) {
-    if (target === videoContext) updateStateAfter(type)
+    if (target === videoContext) updateStateAfterEvent(type)
   }
   /** Event listeners for all videos of the page. */
   const videoEvents = Object.fromEntries(Object.keys(STATE_CHANGES).map((name) => [name, handleVideoEvent]))

@@ -10,19 +10,19 @@ const MIN_FLICK_SPEED = 0.4
 
 /**
  * Shows one of several items that each fill the screen. The user reaches the next or previous item with a swipe or the
- * mouse wheel. Then `onTurn` is called with its index.
+ * mouse wheel. Then `onItemChange` is called with its index.
  */
-export function useVerticalPager(count: number, onTurn: (index: number) => void) {
+export function useVerticalPager(itemCount: number, onItemChange: (index: number) => void) {
   const index = ref(0)
   /** Distance in px by which the finger has moved the current item. */
   const pullDistance = ref(0)
   let touchStart: { y: number; at: number } | null = null
 
-  const hasItem = (itemIndex: number) => itemIndex >= 0 && itemIndex < count
+  const hasItem = (itemIndex: number) => itemIndex >= 0 && itemIndex < itemCount
   function showItem(itemIndex: number) {
     if (!hasItem(itemIndex)) return
     index.value = itemIndex
-    onTurn(itemIndex)
+    onItemChange(itemIndex)
   }
 
   function startSwipe({ touches }: TouchEvent) {
@@ -44,7 +44,8 @@ export function useVerticalPager(count: number, onTurn: (index: number) => void)
   }
 
   const guard = createRepeatGuard(TURN_MS * 2)
-  const turnByWheel = ({ deltaY }: WheelEvent) => void (guard.acceptTap() && showItem(index.value + Math.sign(deltaY)))
+  const changeItemByWheel = ({ deltaY }: WheelEvent) =>
+    void (guard.acceptTap() && showItem(index.value + Math.sign(deltaY)))
 
   return {
     index,
@@ -57,7 +58,7 @@ export function useVerticalPager(count: number, onTurn: (index: number) => void)
       touchmove: continueSwipe,
       touchend: endSwipe,
       touchcancel: endSwipe,
-      wheel: turnByWheel,
+      wheel: changeItemByWheel,
     },
   }
 }

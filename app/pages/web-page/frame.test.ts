@@ -4,12 +4,12 @@ import { findLinkTarget, findPostedTitle } from './frame'
 test.each([
   [
     'https://example.com/a?b=1',
-    { address: 'https://example.com/a?b=1', sandbox: expect.stringContaining('same-origin'), isForeign: true },
+    { url: 'https://example.com/a?b=1', sandbox: expect.stringContaining('same-origin'), isForeign: true },
   ],
   [
     '/agreement-view.html',
     {
-      address: `${location.origin}/agreement-view.html`,
+      url: `${location.origin}/agreement-view.html`,
       sandbox: expect.not.stringContaining('same-origin'),
       isForeign: false,
     },

@@ -10,9 +10,9 @@ const APP_PAGE_PATH = /^\/pages[A-Z]?\//
  */
 const APP_ORIGINS = [location.origin, new URL(serviceHost).origin]
 
-type Target = { page: string } | { address: string; sandbox: string; isForeign: boolean }
+type Target = { page: string } | { url: string; sandbox: string; isForeign: boolean }
 
-/** Parses an address. Returns null if it is invalid. Phones from 2023 don't have `URL.canParse`. */
+/** Parses a URL. Returns null if it is invalid. Phones from 2023 don't have `URL.canParse`. */
 function parseUrl(url: string): URL | null {
   try {
     return new URL(url, serviceHost)
@@ -22,8 +22,8 @@ function parseUrl(url: string): URL | null {
 }
 
 /**
- * Decides how an address from any source is opened: as a page of the app, or in an iframe. Returns null if it is not
- * allowed, because it is neither a page of the app nor an http or https address.
+ * Decides how a URL from any source is opened: as a page of the app, or in an iframe. Returns null if it is not
+ * allowed, because it is neither a page of the app nor an http or https URL.
  */
 export function findLinkTarget(url = ''): Target | null {
   const target = /^(https?:\/)?\//i.test(url) && parseUrl(url)
@@ -35,7 +35,7 @@ export function findLinkTarget(url = ''): Target | null {
   // Only pages from other hosts get `allow-same-origin`. With it, a page from the app's own host could access the app
   // and remove its own sandbox.
   return {
-    address: href,
+    url: href,
     isForeign,
     sandbox: isForeign ? `${SANDBOX_PERMISSIONS} allow-same-origin` : SANDBOX_PERMISSIONS,
   }

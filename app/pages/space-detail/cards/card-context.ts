@@ -27,7 +27,7 @@ export const useCardContext = (): CardContext => inject(CARD_CONTEXT)!
  */
 export const useCardDevice = (): CardDevice => inject(CARD_DEVICE, null)!
 
-/** Refuses an operation if the device is offline. For the `refusals` of an operation. */
+/** Returns an item for the `refusals` of an operation, which refuses the operation while the device is offline. */
 export const getOfflineRefusal = (device: CardDevice): Refusal => [!device.isOnline, '设备离线，无法操作']
 
 /**
@@ -35,7 +35,7 @@ export const getOfflineRefusal = (device: CardDevice): Refusal => [!device.isOnl
  * changes to another device, because the user's input was meant for the previous one. That can also happen without the
  * user, when the device leaves the space.
  */
-export function useCardDialog(device: CardDevice): Ref<boolean> {
+export function useDialogVisibility(device: CardDevice): Ref<boolean> {
   const isOpen = ref(false)
   watch(
     () => device.id,

@@ -40,6 +40,7 @@ const hasFunction =
 const hasThresholds = (model: ThingModel) =>
   model.properties.length ? hasAnyProperty(...THRESHOLD_IDS)(model) : model !== EMPTY_THING_MODEL
 
+/** Returns the fields of a card that appears later than the others. `load` imports its code. */
 const defineSecondaryComponent = (load: AsyncComponentLoader) => ({
   component: defineLazyComponent(load),
   isSecondary: true,

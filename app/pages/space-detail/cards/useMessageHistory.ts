@@ -32,7 +32,7 @@ export function useMessageHistory(loadLogPage: LoadLogPage) {
 
   const errorMessage = computed(() => logs.errorMessage.value || logs.loadMoreError.value)
 
-  async function loadOrShowError(loadPage: () => Promise<boolean>): Promise<void> {
+  async function loadLogOrShowError(loadPage: () => Promise<boolean>): Promise<void> {
     if (!(await loadPage()) && errorMessage.value) showToast({ title: errorMessage.value, type: 'error', simple: true })
   }
 
@@ -53,9 +53,9 @@ export function useMessageHistory(loadLogPage: LoadLogPage) {
     /** Loads the log again from the first page. The device may have changed since the last time. */
     retryLoadDeviceLogs(): Promise<void> {
       logs.clear()
-      return loadOrShowError(logs.refresh)
+      return loadLogOrShowError(logs.refresh)
     },
-    loadMoreDeviceLogs: () => loadOrShowError(logs.loadMore),
+    loadMoreDeviceLogs: () => loadLogOrShowError(logs.loadMore),
     confirmClearMessageLog,
 
     showMessageDetail: (entry: MessageHistoryEntry) =>

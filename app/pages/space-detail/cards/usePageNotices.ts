@@ -87,20 +87,6 @@ export function usePageNotices(getPageIds: () => PageIds) {
   // The watcher runs only once for notices that arrive together, so they make only one sound.
   watch(messageIdCounter, playNoticeSound)
 
-  // Only the popup on top can be read, so the time of the others starts when they get there.
-  watch(
-    () => activePopups.value[0]?.id,
-    (id, _, onCleanup) => {
-      if (!id) return
-      setMessageQueue(
-        messageQueue.value.map((message) => (message.id === id ? { ...message, wasOnTop: true } : message)),
-      )
-      const timer = setTimeout(dismissPopup, POPUP_DURATION_MS, id)
-      onCleanup(() => clearTimeout(timer))
-    },
-    { immediate: true, flush: 'sync' },
-  )
-
   function dismissPopups(shouldDismiss: (popup: PopupMessage) => boolean): void {
     const shouldDismissNow = (message: PopupMessage) => !message.dismissed && shouldDismiss(message)
     if (!messageQueue.value.some(shouldDismissNow)) return
@@ -109,6 +95,17 @@ export function usePageNotices(getPageIds: () => PageIds) {
     )
   }
   const dismissPopup = (id: number) => dismissPopups((popup) => popup.id === id)
+
+  /**
+   * Dismisses the popup on top of the stack after a while. Users can't read the others yet, so their time starts later.
+   */
+  function dismissTopPopupLater(id: number | undefined, _: unknown, onCleanup: (stopTimer: () => void) => void) {
+    if (!id) return
+    setMessageQueue(messageQueue.value.map((message) => (message.id === id ? { ...message, wasOnTop: true } : message)))
+    const timer = setTimeout(dismissPopup, POPUP_DURATION_MS, id)
+    onCleanup(() => clearTimeout(timer))
+  }
+  watch(() => activePopups.value[0]?.id, dismissTopPopupLater, { immediate: true, flush: 'sync' })
 
   function markMessagesAsRead(): void {
     if (unreadMessagesCount.value) setMessageQueue(messageQueue.value.map((message) => ({ ...message, read: true })))

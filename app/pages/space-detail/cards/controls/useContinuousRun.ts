@@ -51,11 +51,14 @@ export function useContinuousRun(device: CardDevice) {
     const run = runs.value[deviceId]
     if (run) saveRun(deviceId, { ...run, until: 0 })
   }
-  // When a device reports the end of a run, the stored run ends too. Otherwise its duration would be shown for the next
-  // run, which another phone may start with another duration.
-  watch([() => device.id, () => device.getReportedValue('continuous_operation')], ([id, isOn], [previousId, wasOn]) => {
+  /**
+   * Ends the stored run when the device reports the end of a run. Otherwise its duration would be shown for the next
+   * run, which another phone may start with another duration.
+   */
+  function saveReportedRunEnd([id, isOn]: [string, boolean], [previousId, wasOn]: [string, boolean]) {
     if (id === previousId && wasOn && !isOn) saveRunEnd(id)
-  })
+  }
+  watch([() => device.id, () => device.getReportedValue('continuous_operation')], saveReportedRunEnd)
 
   async function enterContinuousOperation(minutes: number): Promise<void> {
     const { id } = device
@@ -76,7 +79,7 @@ export function useContinuousRun(device: CardDevice) {
   }
 
   /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
-  async function checkAndShowStopResult(deviceId: string): Promise<void> {
+  async function showStopResultAfterLostReply(deviceId: string): Promise<void> {
     // If the user has selected another device since, its state doesn't say anything about this command.
     const hasReply = (await device.refresh()) && device.id === deviceId && device.hasProperty('continuous_operation')
     if (hasReply && !isRunning.value) showToast({ title: STOPPED_TEXT, type: 'success', centered: true })
@@ -89,7 +92,7 @@ export function useContinuousRun(device: CardDevice) {
       question: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
       successToast: STOPPED_TEXT,
       errorToast: (message) => message || '操作失败',
-      onReplyLost: () => void checkAndShowStopResult(id),
+      onReplyLost: () => void showStopResultAfterLostReply(id),
     })
     if (isDone) saveRunEnd(id)
   }

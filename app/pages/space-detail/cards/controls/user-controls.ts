@@ -2,9 +2,10 @@ import type { ThingFunction, ThingProperty } from '../../../../data/devices/devi
 import type { ThingModel } from '../../../../data/devices/thing-model'
 import { GEAR_PARTS } from '../gears'
 
+/** Whether the thing model says that users may see a property or function. */
 const isForUsers = ({ expands }: ThingProperty | ThingFunction) => !!expands?.groupId?.includes('user')
 
-/** Switches and functions that have a card of their own, by the ids that products use for them. */
+/** Ids of the switches and functions that have a card of their own. */
 const IDS_WITH_OWN_CARD = [
   'light_on',
   'back_light_on',

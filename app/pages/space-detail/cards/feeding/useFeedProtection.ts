@@ -8,13 +8,16 @@ const buildStorageKey = (feederId: string) => `feed_protection_${feederId}`
 
 /**
  * Prevents users from starting a pump in the first minutes after a feed, so that the animals can eat. The feeder stores
- * the number of minutes, and turns its own pump off when it feeds. The pumps of other devices can't be started after a
- * feed of the feeder that is selected on the feeding card.
+ * the number of minutes, and turns its own pump off when it feeds. For the pumps of other devices, the feeds of the
+ * feeder on the feeding card count.
  */
 export function useFeedProtection() {
   const { link } = useCardContext()
 
-  /** Returns the id of the feeder after whose feeds the pump of a device can't be started, or "" if there is none. */
+  /**
+   * Returns the id of the feeder whose feeds stop the pump of a device: the device itself if it can feed, otherwise the
+   * feeder on the feeding card. Returns "" if there is no feeder.
+   */
   function getFeederId(deviceId: string): string {
     const feeder = link.devicesByCard.get('feeding')
     return feeder?.availableDevices.some(({ id }) => id === deviceId) ? deviceId : (feeder?.id ?? '')
@@ -26,8 +29,8 @@ export function useFeedProtection() {
     const getReportedValue = (property: 'feeding_guard_minute' | 'feeding_guard_since') =>
       PROPERTIES[property].parse(link.getReportedValue(feederId, property))
     const { lastFeedTime = 0 } = storage.get<{ lastFeedTime?: number } | null>(buildStorageKey(feederId)) ?? {}
-    // This phone knows only its own feeds. The feeder also reports those of other phones and of scenes. If a time is in
-    // the future because a clock was wrong, `Math.abs` treats it as past, so that the pump isn't blocked for too long.
+    // The phone has only stored its own feeds. The feeder also reports those of other phones and of scenes. If a clock
+    // was wrong, a feed can be in the future. `Math.abs` then prevents that the pump is blocked for too long.
     const elapsedTimes = [lastFeedTime, getReportedValue('feeding_guard_since')].map((time) =>
       Math.abs(Date.now() - time),
     )

@@ -30,8 +30,10 @@ export function useBrightness(device: CardDevice) {
   watch(() => [device.id, device.getValue('light_ctrl_sele_silent')], stopBrightnessValidation, { flush: 'sync' })
   onScopeDispose(stopBrightnessValidation)
 
+  /** Shows the brightness while the user moves the slider. Sends nothing yet. */
   const handleBrightnessInput = (value: number): void => device.previewValue('light_brightness', value)
 
+  /** Sends the brightness when the user releases the slider, and again until the device reports it. */
   async function onBrightnessChange({ detail }: { detail: { value: number } }): Promise<void> {
     const value = Math.round(detail.value)
     device.previewValue('light_brightness', value)

@@ -1,6 +1,6 @@
 import { useRecentColors } from '../../../../composables/useRecentColors'
 import type { CardDevice } from '../../device-link/card-device'
-import { useCardDialog } from '../card-context'
+import { useDialogVisibility } from '../card-context'
 import { showToast } from '../../../../shell/overlays'
 
 /** Value of `favorite_color_index` while the light has a colour that isn't one of the favourites. */
@@ -25,14 +25,16 @@ export function useCustomColor(device: CardDevice, light: keyof typeof LIGHT_PRO
   const { on, color, sideEffects, offText } = LIGHT_PROPERTIES[light]
   const { addRecentColor } = useRecentColors('pet_recent_colors')
 
-  const showLightSettings = useCardDialog(device)
+  const showLightSettings = useDialogVisibility(device)
 
+  /** Opens the sheet. If the light is off, shows a toast instead. */
   function openCustomColor(): void {
     if (device.getValue(on)) showLightSettings.value = true
     else showToast({ title: offText, type: 'warning', simple: true })
   }
   const closeLightSettings = () => (showLightSettings.value = false)
 
+  /** Sends a colour that the user has chosen to the device, and adds it to the recent colours. */
   async function handleColorPickerChange({ hex, rgbw }: { hex: string; rgbw: number }): Promise<void> {
     const isDone = await device.runOperation((commands) => commands.setProperty(color, rgbw, sideEffects), {
       refusals: [[!device.getValue(on) || !device.isOnline]],

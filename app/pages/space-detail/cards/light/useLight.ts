@@ -4,6 +4,7 @@ import type { CardDevice } from '../../device-link/card-device'
 import { getOfflineRefusal, type CardContext } from '../card-context'
 
 interface LightOptions extends Pick<CardContext, 'trackOperation'> {
+  /** Opens the sheet in which the user can choose any colour. */
   openCustomColor: () => void
 }
 

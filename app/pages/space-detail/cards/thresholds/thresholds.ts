@@ -110,8 +110,8 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
 export const THRESHOLD_IDS = DEFAULT_THRESHOLDS.map(({ id }) => id)
 
 /**
- * Property id → threshold whose range is used if the thing model lists the property without a range. These are the
- * default thresholds, but `temp_diff` gets another range and icon.
+ * The default thresholds by property id. They complete the properties of a thing model, for example if a property has
+ * no range there. Only for this purpose, `temp_diff` has another range and icon.
  */
 const FALLBACKS_BY_ID: Record<string, ThresholdItem> = Object.fromEntries(
   DEFAULT_THRESHOLDS.map((item) => [item.id, item]),

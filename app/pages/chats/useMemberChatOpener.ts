@@ -7,7 +7,7 @@ import { usePage } from '../../shell/page'
 import { navigateTo } from '../../shell/page-stack'
 
 /** Returns a function that opens the chat with a single member of a group. Creates the chat if there is none. */
-export function useMemberChat() {
+export function useMemberChatOpener() {
   const page = usePage()
 
   async function findOrStartChat({ id }: ChatMember): Promise<string | number | undefined> {
