@@ -7,7 +7,7 @@ test.each([
   ['[broken', '[broken'],
   ['[]', '[]'],
   [undefined, ''],
-])('returns the address of the picture in %s: %s', (imageUrl, picture) => {
+])('returns the URL of the picture in %s: %s', (imageUrl, picture) => {
   expect(getTaskPictureUrl({ status: 'SUCCESS', imageUrl })).toBe(picture)
 })
 

@@ -9,7 +9,7 @@ import { splitCharacters } from '../general/characters'
 /** Status of a task in which the AI draws a cartoon picture. */
 export interface CartoonTaskStatus {
   status: 'RUNNING' | 'SUCCESS' | 'FAIL'
-  /** Address of the picture, or the JSON text of a list of addresses. */
+  /** URL of the picture, or the JSON text of a list of URLs. */
   imageUrl?: string
   /** Error message for the user. */
   errorMessage?: string
@@ -29,7 +29,7 @@ export const startCartoonTask = (filePath: string) =>
 export const queryTaskStatus = (taskId: string | number) =>
   request<CartoonTaskStatus>({ url: fillPath(PET_SPACE.SEL_IMG_TASK, { taskId }), isQuiet: true })
 
-/** Lets the AI make stickers from a photo. Resolves to their addresses, which can take several minutes. */
+/** Lets the AI make stickers from a photo. Resolves to their URLs, which can take several minutes. */
 export async function generateStickers(filePath: string): Promise<string[]> {
   const url = fillPath(PET_SPACE.MEME_GENERATE, pictureAgents.stickers)
   const urls = await uploadFile<unknown>({ filePath, url, timeout: 300_000 })
@@ -39,7 +39,7 @@ export async function generateStickers(filePath: string): Promise<string[]> {
 
 // ---- Results ------------------------------------------------------------------------------------------------------
 
-/** Returns the address of the picture that a finished task has drawn. Empty if there is none. */
+/** Returns the URL of the picture that the AI has drawn for a finished task. Empty if there is none. */
 export function getTaskPictureUrl({ imageUrl = '' }: CartoonTaskStatus): string {
   try {
     const [first] = JSON.parse(imageUrl) as string[]

@@ -74,18 +74,21 @@ const EVALUATION_TIMEOUT_MS = 60_000
  * expire while the user answers the questions. If a request fails because the token was renewed in the meantime, it is
  * sent again. `pageToken` is a token from the URL of the page. It is used instead of the user's token.
  */
-async function sendWithToken<Data>(pageToken: string | undefined, send: (token: string) => Promise<ApiResponse<Data>>) {
-  if (pageToken) return send(pageToken)
+async function sendRequestWithToken<Data>(
+  pageToken: string | undefined,
+  sendRequest: (token: string) => Promise<ApiResponse<Data>>,
+) {
+  if (pageToken) return sendRequest(pageToken)
   const session = getCurrentSessionId()
   await checkAndRefreshToken()
   const token = getAccessToken() ?? ''
   const isTokenRenewed = () => session === getCurrentSessionId() && token !== getAccessToken()
-  const sendAgain = () => send(getAccessToken()!)
-  const reply = await send(token).catch((error) => {
-    if (isTokenRenewed()) return sendAgain()
+  const sendRequestWithNewToken = () => sendRequest(getAccessToken()!)
+  const reply = await sendRequest(token).catch((error) => {
+    if (isTokenRenewed()) return sendRequestWithNewToken()
     throw error
   })
-  return hasSucceeded(reply) || !isTokenRenewed() ? reply : sendAgain()
+  return hasSucceeded(reply) || !isTokenRenewed() ? reply : sendRequestWithNewToken()
 }
 
 /**
@@ -93,12 +96,12 @@ async function sendWithToken<Data>(pageToken: string | undefined, send: (token: 
  * text.
  */
 export const loadSurvey = (projectId: string, answerId: Id, pageToken?: string) =>
-  sendWithToken(pageToken, (token) =>
+  sendRequestWithToken(pageToken, (token) =>
     request<SurveyProject>({ url: PET.LOAD_PROJECT, data: { projectId, answerId, token } }),
   )
 
 export const getMyAnswer = (projectId: string, pageToken?: string) =>
-  sendWithToken(pageToken, (token) =>
+  sendRequestWithToken(pageToken, (token) =>
     request<SurveyAnswerRecord[]>({ url: PET.GET_MY_ANSWER, data: { projectId, token } }),
   )
 
@@ -125,14 +128,14 @@ export function saveAnswer({ projectId, answer, startTime, agent = '' }: Complet
     cookie: '',
   }
   const metaInfo = { clientInfo, answerInfo: { startTime, endTime: Date.now() } }
-  return sendWithToken(pageToken, (token) => {
+  return sendRequestWithToken(pageToken, (token) => {
     const data: SurveyAnswer = { token, projectId, answer, metaInfo }
     return request<SurveyAnswerRecord>({ url: PET.SAVE_ANSWER, method: 'POST', data })
   })
 }
 
 const requestEvaluation = <Result>(endpoint: string, surveyId: Id, answerId: Id, pageToken?: string) =>
-  sendWithToken(pageToken, (token) =>
+  sendRequestWithToken(pageToken, (token) =>
     request<Result>({ url: fillPath(endpoint, { surveyId, answerId, token }), timeout: EVALUATION_TIMEOUT_MS }),
   )
 

@@ -40,6 +40,7 @@ export const consumableTypeNames: Record<number, string> = {
   4: '出水模块',
 }
 
+/** Returns what the user has to do with a part: "更换" (replace) or "清洗" (clean). */
 export const getMaintenanceLabel = (useType: number | undefined) =>
   Number(useType) === MAINTENANCE.REPLACE ? '更换' : '清洗'
 

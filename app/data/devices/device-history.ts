@@ -45,7 +45,7 @@ export function getAxisLabels(range: HistoryRange, date: Date): string[] {
   return Array.from({ length: getPeriodAround(date, 'month').end.getDate() }, (_, day) => `${day + 1}日`)
 }
 
-const getAxisIndex = (time: Date, range: HistoryRange) =>
+const getAxisLabelIndex = (time: Date, range: HistoryRange) =>
   ({ day: time.getHours(), week: (time.getDay() + 6) % 7, month: time.getDate() - 1 })[range]
 
 const roundNumber = (value: number | null | undefined, decimals = 1) =>
@@ -74,7 +74,7 @@ function toReadingSeries(
   readings.xAxis!.forEach((text, index) => {
     const time = parseTime(text)
     if (averages && time && time >= start && time <= end)
-      valuesByIndex[getAxisIndex(time, range)].push(roundNumber(averages[index]))
+      valuesByIndex[getAxisLabelIndex(time, range)].push(roundNumber(averages[index]))
   })
   // The backend may know only the average of the whole period. Then the chart shows this average everywhere.
   const list = valuesByIndex.some((values) => values.length)
@@ -148,8 +148,10 @@ const FUNCTION_STYLES: [words: string[], color: string, icon: string][] = [
   [['氧', 'oxygen'], '#03A9F4', 'mdi:air-filter'],
 ]
 
-export function getDeviceFunctionConfig(name: string): FunctionStyle {
-  const matchingStyle = FUNCTION_STYLES.find(([words]) => words.some((word) => name.toLowerCase().includes(word)))
+/** Returns the colour and the icon with which the statistics show a function of a device. */
+export function getDeviceFunctionConfig(functionName: string): FunctionStyle {
+  const lowerCaseName = functionName.toLowerCase()
+  const matchingStyle = FUNCTION_STYLES.find(([words]) => words.some((word) => lowerCaseName.includes(word)))
   const [, color, icon] = matchingStyle ?? [[], '#607D8B', 'mdi:cog']
   return { color, icon }
 }

@@ -99,14 +99,13 @@ export const toListedDevices = (devices: RawDevice[]): ListedDevice[] =>
  */
 export async function fetchDeviceDetails(devices: ListedDevice[]) {
   const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
-  const fetchOrReturnEmptyMap = (fetchDetail: typeof fetchFirmwareVersions) =>
-    ids.length
-      ? withoutErrorToasts(() => fetchDetail(ids)).catch((): TextsById => new Map())
-      : new Map<string, string>()
+  /** Returns an empty map if there are no devices or the request fails. */
+  const fetchTextsOrEmptyMap = (fetchTexts: typeof fetchFirmwareVersions) =>
+    ids.length ? withoutErrorToasts(() => fetchTexts(ids)).catch((): TextsById => new Map()) : new Map<string, string>()
   const [versions, offlineTimes, spaces] = await Promise.all([
-    fetchOrReturnEmptyMap(fetchFirmwareVersions),
-    fetchOrReturnEmptyMap(fetchOfflineTimes),
-    fetchOrReturnEmptyMap(fetchSpaceNames),
+    fetchTextsOrEmptyMap(fetchFirmwareVersions),
+    fetchTextsOrEmptyMap(fetchOfflineTimes),
+    fetchTextsOrEmptyMap(fetchSpaceNames),
   ])
   return devices.map(({ id, firmwareVersion, spaceId }) => ({
     id,

@@ -34,7 +34,7 @@ const EVENT_NAMES: Record<string, string> = {
 }
 
 const LEVEL_RANKS: Record<string, number> = { warn: 1, warning: 1, emergency: 2 }
-const getLevelRank = (level: string) => LEVEL_RANKS[level] ?? 0
+const getEventLevelRank = (level: string) => LEVEL_RANKS[level] ?? 0
 
 function inferEventLevel(eventId: string): 'info' | 'warning' | 'emergency' {
   if (/emergency|alarm|leak|critical|error|fault/i.test(eventId)) return 'emergency'
@@ -54,7 +54,7 @@ export function getEventConfig(eventId: string, events: readonly ThingEvent[]) {
     id: eventId,
     name: definition.name || eventId,
     description: definition.description ?? '',
-    level: getLevelRank(inferredLevel) > getLevelRank(level) ? inferredLevel : level,
+    level: getEventLevelRank(inferredLevel) > getEventLevelRank(level) ? inferredLevel : level,
   }
 }
 

@@ -50,12 +50,13 @@ export const findProperty = (model: ThingModel | null | undefined, id: string) =
   model?.properties.find((one) => one.id === id)
 
 const matchesIdOrName = (pattern: RegExp, { id, name }: ThingProperty) => pattern.test(id) || pattern.test(name ?? '')
-const isLightEffect = (property: ThingProperty) => matchesIdOrName(/lighting_effect|light_effect|照明灯效/i, property)
+const isLightEffectProperty = (property: ThingProperty) =>
+  matchesIdOrName(/lighting_effect|light_effect|照明灯效/i, property)
 const isLevelProperty = (property: ThingProperty) => matchesIdOrName(/gear|mode|挡位|模式/i, property)
 export const isBooleanProperty = (property?: ThingProperty) => /^bool/.test(property?.valueType?.type ?? '')
 export const isPercentUnit = (unit: string) => unit === '%' || /^percent$/i.test(unit)
 
-const formatLevel = (value: unknown) => (Number(value) ? `${value}档` : '关闭')
+const getLevelName = (value: unknown) => (Number(value) ? `${value}档` : '关闭')
 
 /**
  * Returns all levels of a property, such as the speeds of a pump, if the thing model defines the lowest and the highest
@@ -66,7 +67,7 @@ function findLevelChoices(property: ThingProperty): Choice[] | undefined {
   if (!isLevelProperty(property) || !metric?.range || !Array.isArray(metric.value) || metric.value.length !== 2)
     return undefined
   const [low, high] = metric.value.map(Number)
-  return Array.from({ length: high - low + 1 }, (_, i) => ({ value: low + i, name: formatLevel(low + i) }))
+  return Array.from({ length: high - low + 1 }, (_, i) => ({ value: low + i, name: getLevelName(low + i) }))
 }
 
 const getEnumChoices = ({ valueType }: ThingProperty): Choice[] =>
@@ -75,16 +76,19 @@ const getEnumChoices = ({ valueType }: ThingProperty): Choice[] =>
 const isNumericValue = (value: unknown) => String(value).trim() !== '' && Number.isFinite(Number(value))
 /** Names a level that is only a number, such as "3档" for 3. Returns other levels unchanged. */
 const renameNumericLevel = (level: Choice): Choice =>
-  level.name.includes('档') || !isNumericValue(level.value) ? level : { ...level, name: formatLevel(level.value) }
+  level.name.includes('档') || !isNumericValue(level.value) ? level : { ...level, name: getLevelName(level.value) }
 
 // ---- Brightness --------------------------------------------------------------------------------------------------
 
-/** Returns the range of a brightness property if the device doesn't use percent. Users always see percent. */
+/**
+ * Returns the lowest and the highest value of a brightness property if the device doesn't use percent, otherwise
+ * undefined. Users always see percent.
+ */
 function findBrightnessRange(property: ThingProperty | undefined) {
   const { min, max, unit = '' } = property?.valueType ?? {}
   const isBrightness = !!property && matchesIdOrName(/brightness|亮度/i, property) && isPercentUnit(unit)
   if (!isBrightness || min === undefined || max === undefined) return undefined
-  // Some lights use percent, but their lowest value is 1.
+  // A range from 1 to 100 is also percent, because 1 is the lowest value of some lights.
   return max === 100 && min <= 1 ? undefined : { min, max }
 }
 
@@ -117,7 +121,7 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
   const { id, valueType, expands } = property
   const name = property.name || id
   const category = expands?.groupName ? `${expands.groupName}配置` : OTHER_CATEGORY
-  const createOption = (
+  const createActionOption = (
     label: string,
     details: Pick<ActionOption, 'requiredInput' | 'value' | 'choices'>,
   ): ActionOption => ({
@@ -129,19 +133,19 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
   })
 
   if (id === 'favorite_color_array') return []
-  if (id === 'favorite_color_index') return [createOption(name, { requiredInput: 'favourite' })]
+  if (id === 'favorite_color_index') return [createActionOption(name, { requiredInput: 'favourite' })]
   if (isBooleanProperty(property)) {
     const subject = name.replace(/开关$/, '').replace(/控制$/, '')
     return [
-      createOption(`开启${subject}`, { requiredInput: 'nothing', value: true }),
-      createOption(`关闭${subject}`, { requiredInput: 'nothing', value: false }),
+      createActionOption(`开启${subject}`, { requiredInput: 'nothing', value: true }),
+      createActionOption(`关闭${subject}`, { requiredInput: 'nothing', value: false }),
     ]
   }
   const elements = getEnumChoices(property)
   const isList = valueType?.type === 'enum'
-  if (isList && !isLevelProperty(property) && !isLightEffect(property)) {
+  if (isList && !isLevelProperty(property) && !isLightEffectProperty(property)) {
     return elements.map(({ value, name: text }) =>
-      createOption(`${name}: ${text}`, { requiredInput: 'nothing', value, choices: elements }),
+      createActionOption(`${name}: ${text}`, { requiredInput: 'nothing', value, choices: elements }),
     )
   }
   const choices =
@@ -150,8 +154,8 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
       : isList
         ? elements
         : findLevelChoices(property)
-  if (choices) return [createOption(`选择${name}`, { requiredInput: 'choice', choices })]
-  return [createOption(name, { requiredInput: /color|颜色/i.test(id) ? 'colour' : 'value' })]
+  if (choices) return [createActionOption(`选择${name}`, { requiredInput: 'choice', choices })]
+  return [createActionOption(name, { requiredInput: /color|颜色/i.test(id) ? 'colour' : 'value' })]
 }
 
 const createFunctionOption = (thingFunction: ThingFunction): ActionOption => ({
@@ -241,7 +245,7 @@ const SWITCH_OPERATORS: Choice[] = [
 /** Returns the operators that can be used to compare a property with a value. */
 export function getOperatorChoices(property: ThingProperty | undefined): Choice[] {
   if (isBooleanProperty(property)) return SWITCH_OPERATORS
-  const isFixed = property && (findPropertyChoices(property) || isLightEffect(property))
+  const isFixed = property && (findPropertyChoices(property) || isLightEffectProperty(property))
   return isFixed ? operators.filter((one) => one.value === 'eq') : operators
 }
 
@@ -250,6 +254,7 @@ export const formatOperator = (operator: string) =>
 
 // ---- Units and placeholders --------------------------------------------------------------------------------------
 
+/** Converts the name of a unit to its symbol, such as "°C" for "celsius". Returns an unknown unit unchanged. */
 export const formatUnit = (unit = '') => unitMapping[unit.toLowerCase()] || unit
 
 export const getPropertyUnit = (property: ThingProperty | undefined) =>

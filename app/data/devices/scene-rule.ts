@@ -111,11 +111,11 @@ function getThreshold({ operator, value, minValue, maxValue }: TaskCondition): u
 
 const toNumberIfNumeric = (value: unknown) =>
   typeof value === 'string' && value.trim() && Number.isFinite(Number(value)) ? Number(value) : value
-/** Converts a device to the list of selected devices in a rule. */
-const toSelectedDevices = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
+/** Creates the list of selected devices for a rule. It contains only the device of the task. */
+const toSelectedDeviceList = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
 
-/** Creates the parts of a rule that depend on the trigger of the task. */
-function createTriggerPart(
+/** Creates the fields of a rule that depend on the trigger of the task. */
+function createRuleTriggerFields(
   { triggerType, triggerTime, repeat, condition }: SceneTaskRecord,
   productId: string,
   findModel: FindThingModel,
@@ -177,7 +177,7 @@ function createTriggerPart(
       device: {
         productId: condition.productId || productId,
         selector: 'fixed',
-        selectorValues: toSelectedDevices(condition),
+        selectorValues: toSelectedDeviceList(condition),
         source: 'fixed',
         operation: { operator: triggerMode },
       },
@@ -187,7 +187,7 @@ function createTriggerPart(
   }
 }
 
-function createCommandMessage({ actionType, propertyId, functionId, functionInputs }: TaskAction, value: unknown) {
+function createDeviceCommand({ actionType, propertyId, functionId, functionInputs }: TaskAction, value: unknown) {
   if (actionType === 'property') {
     const properties = { [propertyId]: { value: toNumberIfNumeric(value), source: 'fixed' } }
     return { messageType: 'WRITE_PROPERTY', properties, inputs: [] }
@@ -208,7 +208,7 @@ function createRuleAction(
   const { productId } = target
   const { propertyId, functionId, value } = action
   const deviceValue = toDeviceValue(findProperty(findModel(productId), propertyId), value)
-  const selectorValues = toSelectedDevices(target)
+  const selectorValues = toSelectedDeviceList(target)
   return {
     executor: 'device',
     device: {
@@ -217,7 +217,7 @@ function createRuleAction(
       selector: 'fixed',
       selectorValues,
       productId,
-      message: createCommandMessage(action, deviceValue),
+      message: createDeviceCommand(action, deviceValue),
     },
     terms: null,
     configuration: null,
@@ -263,7 +263,7 @@ export function convertTaskToSceneRule(
   const { condition, action, stored, triggerType } = task
   const target = action.device ? action : condition
   const sceneName = scene.name ?? ''
-  const { terms, when, options, trigger } = createTriggerPart(task, target.productId, findModel)
+  const { terms, when, options, trigger } = createRuleTriggerFields(task, target.productId, findModel)
   const ruleAction = createRuleAction(task, sceneName, target, findModel)
   const currentDescription = task.description || stored?.rule.description || DEFAULT_DESCRIPTION_PREFIX
   const rule: SceneRule = {
@@ -302,9 +302,9 @@ export function convertTaskToSceneRule(
   // once.
   const groups = [...mergedRule.branches.flatMap((one) => one.then ?? []), mergedRule]
   for (const { device } of groups.flatMap((group) => group.actions ?? [])) {
-    const hasPlaceholder = device && isPlaceholderDevice(readTaskDevice(device))
+    const hasPlaceholder = device && isPlaceholderDevice(getTaskDeviceFromRule(device))
     if (hasPlaceholder && !isPlaceholderDevice(target)) {
-      Object.assign(device, { selectorValues: toSelectedDevices(target), productId: target.productId })
+      Object.assign(device, { selectorValues: toSelectedDeviceList(target), productId: target.productId })
     }
   }
   return mergedRule
@@ -328,12 +328,13 @@ const createRuleBranch = (when: RuleTerm[], action: RuleAction) => ({
 
 // ---- From rule to task -------------------------------------------------------------------------------------------
 
-/** Returns the plain value. In some rules it is wrapped in an object with the field `value`. */
-const unwrapValue = (value: unknown) =>
+/** Returns a value from a rule. In some rules, the value is wrapped in an object with the field `value`. */
+const unwrapRuleValue = (value: unknown) =>
   value && typeof value === 'object' && 'value' in value ? (value as { value: unknown }).value : value
 
 /**
- * Finds the list of actions in a rule. Other apps store it in different places. This app shows only the first action.
+ * Finds the list of actions in a rule. Rules from other apps contain this list in different places. This app shows only
+ * the first action of the list.
  */
 function findRuleActions(rule: SceneRule): RuleAction[] | undefined {
   const [first, second] = rule.branches?.[0]?.then ?? []
@@ -341,18 +342,21 @@ function findRuleActions(rule: SceneRule): RuleAction[] | undefined {
   return candidates.find((group) => group?.actions?.length)?.actions
 }
 
-function readTaskDevice(device: RuleDevice, selection = device.selectorValues?.[0]): TaskDevice {
+function getTaskDeviceFromRule(ruleDevice: RuleDevice, selectedDevice = ruleDevice.selectorValues?.[0]): TaskDevice {
   return {
-    device: String(selection?.value ?? ''),
-    deviceName: selection?.name ?? '',
-    productId: String(device.productId ?? ''),
+    device: String(selectedDevice?.value ?? ''),
+    deviceName: selectedDevice?.name ?? '',
+    productId: String(ruleDevice.productId ?? ''),
   }
 }
 
-function readThreshold(term: RuleTerm | undefined, property: ThingProperty | undefined): Partial<TaskCondition> {
+function convertRuleTermToCondition(
+  term: RuleTerm | undefined,
+  property: ThingProperty | undefined,
+): Partial<TaskCondition> {
   const isSwitch = isBooleanProperty(property)
   if (!term) return isSwitch ? { operator: 'eq_true', value: true } : {}
-  const value = unwrapValue(term.value)
+  const value = unwrapRuleValue(term.value)
   if (term.termType === 'btw' && Array.isArray(value)) {
     const [minValue, maxValue] = value.map((one) => toDisplayedValue(property, one))
     return { operator: 'between', value, minValue, maxValue }
@@ -379,7 +383,10 @@ function setTriggerFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: F
   const triggerMode = (device.operation?.operator ?? 'reportProperty') as TriggerMode
   const when = rule.branches?.[0]?.when?.[0]?.terms
   const term = [terms, rule.terms, when].find((list) => list?.length)?.[0]
-  const watchedDevice = readTaskDevice(device, device.selectorValues?.[0] ?? rule.options?.trigger?.selectorValues?.[0])
+  const watchedDevice = getTaskDeviceFromRule(
+    device,
+    device.selectorValues?.[0] ?? rule.options?.trigger?.selectorValues?.[0],
+  )
   const column = term?.column ?? device.operation?.readProperties?.[0] ?? ''
   const param = column.replace(/^properties\./, '').replace(/\.last$/, '')
   const property = findProperty(findModel(watchedDevice.productId), param)
@@ -389,7 +396,7 @@ function setTriggerFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: F
     triggerMode,
     param,
     paramName: property?.name ?? displayedName ?? param,
-    ...readThreshold(term, property),
+    ...convertRuleTermToCondition(term, property),
   })
 }
 
@@ -397,7 +404,9 @@ function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: Fi
   const ruleAction = findRuleActions(rule)?.[0]
   if (!ruleAction?.device) return
   const { message } = ruleAction.device
-  Object.assign(task.action, readTaskDevice(ruleAction.device), { typeName: ruleAction.options?.propertiesName ?? '' })
+  Object.assign(task.action, getTaskDeviceFromRule(ruleAction.device), {
+    typeName: ruleAction.options?.propertiesName ?? '',
+  })
 
   const [writtenProperty] = Object.entries(message?.properties ?? {})
   if (message?.messageType === 'WRITE_PROPERTY' && writtenProperty) {
@@ -406,14 +415,16 @@ function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: Fi
     Object.assign(task.action, {
       actionType: 'property',
       propertyId,
-      value: toDisplayedValue(property, unwrapValue(value)),
+      value: toDisplayedValue(property, unwrapRuleValue(value)),
     })
   }
   if (message?.messageType === 'INVOKE_FUNCTION') {
     const filledInputs = (message.inputs ?? []).filter((input) => input.name && !isEmpty(input.value))
     task.action.actionType = 'function'
     task.action.functionId = message.functionId ?? ''
-    task.action.functionInputs = Object.fromEntries(filledInputs.map(({ name, value }) => [name, unwrapValue(value)]))
+    task.action.functionInputs = Object.fromEntries(
+      filledInputs.map(({ name, value }) => [name, unwrapRuleValue(value)]),
+    )
   }
 }
 

@@ -18,8 +18,9 @@ export interface SceneTaskRecord {
   condition: TaskCondition
   action: TaskAction
   /**
-   * The stored rule that the task was read from. `trigger` and `action` are texts that show later whether the user has
-   * changed these parts.
+   * The rule that the task was loaded from. `trigger` and `action` contain the trigger and the action of the loaded
+   * task as text. When the task is saved, they are compared with the current ones to find out what the user has
+   * changed.
    */
   stored?: { rule: SceneRule; trigger: string; action: string }
 }
@@ -104,11 +105,11 @@ export const toTaskDevice = ({ id, name, productName, productId }: DeviceRecord)
 export function replacePlaceholderDevices(tasks: readonly SceneTaskRecord[], devices: readonly DeviceRecord[]): void {
   const taskDevices = tasks.flatMap(({ condition, action }): TaskDevice[] => [condition, action])
   for (const placeholder of taskDevices.filter(isPlaceholderDevice)) {
-    const canReplacePlaceholder = (taskDevice: TaskDevice) =>
+    const isSuitableForPlaceholder = (taskDevice: TaskDevice) =>
       taskDevice.productId === placeholder.productId && !isPlaceholderDevice(taskDevice)
-    const suitableDevices = devices.map(toTaskDevice).filter(canReplacePlaceholder)
+    const suitableDevices = devices.map(toTaskDevice).filter(isSuitableForPlaceholder)
     const { device, deviceName } =
-      taskDevices.find(canReplacePlaceholder) ?? (suitableDevices.length === 1 ? suitableDevices[0] : placeholder)
+      taskDevices.find(isSuitableForPlaceholder) ?? (suitableDevices.length === 1 ? suitableDevices[0] : placeholder)
     Object.assign(placeholder, { device, deviceName })
   }
 }

@@ -15,9 +15,9 @@ export interface ThingModel {
 /** Used while the thing model of a product isn't known. */
 export const EMPTY_THING_MODEL: ThingModel = { properties: [], functions: [], events: [] }
 
-function toArray(entries: unknown): never[] {
-  if (Array.isArray(entries)) return entries as never[]
-  return entries && typeof entries === 'object' ? (Object.values(entries) as never[]) : []
+function toArray(arrayOrObject: unknown): never[] {
+  if (Array.isArray(arrayOrObject)) return arrayOrObject as never[]
+  return arrayOrObject && typeof arrayOrObject === 'object' ? (Object.values(arrayOrObject) as never[]) : []
 }
 
 /**

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 
-/** Time zone in which the days of the backend begin. The phone can be in another one. */
+/** Time zone that the backend uses for dates and times. The phone can be in another time zone. */
 const backendTimeZone = shallowRef<string>()
 
 /** A reply that contains the time zone of the backend. */

@@ -7,7 +7,8 @@ export interface Rgb {
   b: number
 }
 
-const toChannel = (value: number) => Math.min(255, Math.max(0, Math.round(value)))
+/** Rounds the red, green or blue part of a colour to a whole number from 0 to 255. */
+const clampColorChannel = (value: number) => Math.min(255, Math.max(0, Math.round(value)))
 
 /** Parses a colour such as #RRGGBB, #RGB or rgb(…). The "#" can be missing. Returns null for any other text. */
 export function hexToRgb(text: string | undefined): Rgb | null {
@@ -22,7 +23,8 @@ export function hexToRgb(text: string | undefined): Rgb | null {
 }
 
 /** Converts a colour to the number that devices use. */
-export const rgbToNumber = ({ r, g, b }: Rgb): number => (toChannel(r) << 16) + (toChannel(g) << 8) + toChannel(b)
+export const rgbToNumber = ({ r, g, b }: Rgb): number =>
+  (clampColorChannel(r) << 16) + (clampColorChannel(g) << 8) + clampColorChannel(b)
 
 export const numberToHex = (colour: number): string => `#${colour.toString(16).padStart(6, '0').toUpperCase()}`
 
@@ -41,11 +43,12 @@ export function rgbToHsl({ r, g, b }: Rgb): { h: number; s: number; l: number } 
 export function hslToRgb(h: number, s: number, l: number): Rgb {
   const light = l / 100
   const amplitude = (s / 100) * Math.min(light, 1 - light)
-  const getColorChannel = (offset: number) => {
+  /** Returns the red, green or blue part of the colour. `offset` is 0 for red, 8 for green and 4 for blue. */
+  const calculateColorChannel = (offset: number) => {
     const position = (offset + h / 30) % 12
-    return toChannel(255 * (light - amplitude * Math.max(-1, Math.min(position - 3, 9 - position, 1))))
+    return clampColorChannel(255 * (light - amplitude * Math.max(-1, Math.min(position - 3, 9 - position, 1))))
   }
-  return { r: getColorChannel(0), g: getColorChannel(8), b: getColorChannel(4) }
+  return { r: calculateColorChannel(0), g: calculateColorChannel(8), b: calculateColorChannel(4) }
 }
 
 /** Returns the text colour that is easier to read on this background: black or white. */

@@ -19,9 +19,8 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
   /** Whether an existing record has the data of the new one. */
   matchesNewRecord: (existingRecord: Listed) => boolean
   /**
-   * Whether an existing record is still empty. Only needed for records that users fill later, such as albums. A record
-   * that was created a moment ago is always empty. So an album that contains photos is an older album, even if it has
-   * the title of the new one.
+   * Whether an existing record is still empty. Only needed for records that users fill after creating them, such as
+   * albums. An album that already contains photos can't be the new album, even if it has the same title.
    */
   isRecordStillEmpty?: (existingRecord: Listed) => Promise<boolean>
 }
@@ -33,12 +32,13 @@ const MAX_STORED_TEXTS = 20
 function createStoredTextList(name: string) {
   const key = buildDraftKey(name)
   // Earlier versions stored one list for all users, and before that only a single text.
-  const getTexts = () => [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(name) ?? []].flat()
-  const getOtherTexts = (text: string) => getTexts().filter((storedText) => storedText !== text)
+  const getStoredTexts = () =>
+    [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(name) ?? []].flat()
+  const getStoredTextsExcept = (text: string) => getStoredTexts().filter((storedText) => storedText !== text)
   return {
-    hasText: (text: string) => getTexts().includes(text),
-    addText: (text: string) => storage.trySet(key, [...getOtherTexts(text), text].slice(-MAX_STORED_TEXTS)),
-    removeText: (text: string) => storage.trySet(key, getOtherTexts(text)),
+    hasText: (text: string) => getStoredTexts().includes(text),
+    addText: (text: string) => storage.trySet(key, [...getStoredTextsExcept(text), text].slice(-MAX_STORED_TEXTS)),
+    removeText: (text: string) => storage.trySet(key, getStoredTextsExcept(text)),
   }
 }
 

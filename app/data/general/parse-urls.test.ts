@@ -15,7 +15,7 @@ test.each<[unknown, string[]]>([
   [` "${FIRST}", ${SECOND},`, URLS],
   [`照片：${FIRST} [${SECOND}] and/or`, URLS],
   ...['', ' ', '[]', '""', null, undefined, 7, '7', {}, '{}', true].map((empty): [unknown, string[]] => [empty, []]),
-])('finds in %j the addresses %j', (stored, urls) => expect(parseUrls(stored)).toEqual(urls))
+])('finds in %j the URLs %j', (stored, urls) => expect(parseUrls(stored)).toEqual(urls))
 
 test('leaves out objects with another type', () => {
   const media = [

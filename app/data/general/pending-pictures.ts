@@ -59,7 +59,7 @@ const toAbsoluteUrl = (path: string) => (path.startsWith('/') ? new URL(path, ge
 const savePictureUrl = (target: PictureTarget, url: string): Promise<ApiResponse> =>
   target === 'avatar' ? updateUser({ avatar: url }) : updateSpaceCover(target, url)
 
-function showNewPicture(target: PictureTarget, url: string): void {
+function showUploadedPicture(target: PictureTarget, url: string): void {
   if (target === 'avatar') patchUserInfo({ avatar: url })
   else changeHomeCard(target, { spaceImag: url })
 }
@@ -75,29 +75,29 @@ export async function uploadPendingPicture(
   const picture = pendingPictures.get(target)
   if (!picture) return null
   const session = getCurrentSessionId()
-  const isCurrentPicture = () => session === getCurrentSessionId() && pendingPictures.get(target) === picture
+  const isPictureStillPending = () => session === getCurrentSessionId() && pendingPictures.get(target) === picture
   picture.isSending = true
   try {
     const directory = target === 'avatar' ? undefined : 'space/cover'
     const url = toAbsoluteUrl(await uploadFileOnce(picture.path, directory))
-    const reply = isCurrentPicture() ? await saveUrl(target, url) : null
-    if (!isCurrentPicture()) return null
+    const reply = isPictureStillPending() ? await saveUrl(target, url) : null
+    if (!isPictureStillPending()) return null
     picture.isRefused = !hasSucceeded(reply)
     if (!picture.isRefused) {
-      showNewPicture(target, url)
+      showUploadedPicture(target, url)
       removePendingPicture(target)
     }
     return reply
   } catch (error) {
     picture.isRefused = !isTemporaryError(error)
     // The space has been deleted, so the picture isn't needed any more.
-    if (isGoneError(error) && isCurrentPicture()) removePendingPicture(target)
+    if (isGoneError(error) && isPictureStillPending()) removePendingPicture(target)
     throw error
   } finally {
     picture.isSending = false
     if (session === getCurrentSessionId()) {
       savePendingPictures()
-      if (!isCurrentPicture()) releaseFile(picture.path)
+      if (!isPictureStillPending()) releaseFile(picture.path)
     }
   }
 }

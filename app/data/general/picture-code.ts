@@ -20,7 +20,7 @@ interface CodeReply {
 export async function recognizeCode(filePath: string): Promise<string> {
   const text = await readCodeFromPicture(filePath).catch((error) => {
     log('warn', 'data/picture-code', error)
-    // The error has no message, so that the page shows its own one.
+    // The error has no message, so that the page shows its own message.
     if (!settings.codeReaderHost) throw new Error()
     return ''
   })

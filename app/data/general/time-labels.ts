@@ -77,7 +77,7 @@ export function formatDuration(totalSeconds: number): string {
  * Whether a text is already formatted for users, such as "08:30". False for a complete date, such as "2030-01-01
  * 08:30".
  */
-const isTimeLabel = (value: Time) =>
+const isFormattedTime = (value: Time) =>
   typeof value === 'string' && /:|昨天|今天|星期|月/.test(value) && !/^\d{4}-/.test(value)
 
 /**
@@ -86,7 +86,7 @@ const isTimeLabel = (value: Time) =>
  */
 export function formatChatListTime(value: Time): string {
   const time = parseTime(value)
-  if (!time || isTimeLabel(value)) return String(value || '')
+  if (!time || isFormattedTime(value)) return String(value || '')
   const elapsed = Date.now() - time.getTime()
   if (elapsed < DAY) return formatHourMinute(time)
   if (elapsed < 2 * DAY) return '昨天'
@@ -110,8 +110,8 @@ export interface ExpiryLabel {
 }
 
 /**
- * Formats when something expires. A missing or very small time, such as 0, means that it never expires. The text is
- * then "永久有效" (valid forever). It is the same for a time that is more than `maxDays` days ahead.
+ * Formats the time at which something expires. If the time is missing or very small, such as 0, or more than `maxDays`
+ * days ahead, the text is "永久有效" (valid forever).
  */
 export function formatExpiryText(value: Time, maxDays = 36_500): ExpiryLabel {
   const expiry = Number(value ?? 0)

@@ -15,8 +15,8 @@ function loadHomeCards(): SpaceRecord[] | undefined {
 const saveHomeCards = (cards: SpaceRecord[]): boolean => storage.trySet(CACHE_KEY, cards)
 
 /**
- * Creates a cache for `usePagedList()` that contains the spaces of the home tab. `isIncluded` filters them. A filtered
- * list only reads the cache, because it would overwrite the other spaces.
+ * Creates a cache for `usePagedList()` that contains the spaces of the home tab. With `isIncluded`, a list gets only
+ * some of these spaces. Such a list never changes the cache, because the other spaces would be lost.
  */
 export const createHomeCardCache = (isIncluded?: (space: SpaceRecord) => boolean) =>
   ({
@@ -42,7 +42,7 @@ const changeListeners = createListeners<SpaceChange>('data/home-cards')
 export const onSpaceChange = changeListeners.add
 
 /**
- * Updates a space in the cache of the home tab and in all open lists. `changes` is null if the space has been removed.
+ * Updates a space in the cache of the home tab and in all open lists, or removes it from them if `changes` is null.
  */
 export function changeHomeCard(id: number | string, changes: Partial<SpaceRecord> | null): void {
   const cards = loadHomeCards() ?? []

@@ -10,8 +10,8 @@ import { getSpace, isInvited, copyPetCartoonToSpace } from './space'
 type PetWithCartoon = Partial<Pick<PetRecord, 'cartoonImg' | 'spaceId'>> & { id: number | string }
 
 /**
- * Updates the cartoon picture of a pet's space, which is a copy of the picture of one of its pets. Does nothing if the
- * space shows another pet.
+ * Updates the copy of a pet's cartoon picture that the pet's space shows. Does nothing if the space shows another pet,
+ * or if it belongs to another user.
  */
 async function updateSpaceCartoon({ id, spaceId, cartoonImg }: PetWithCartoon, newCartoonUrl: string): Promise<void> {
   if (!spaceId) return

@@ -11,7 +11,7 @@ import { loadBoundDevice } from './space-devices'
 export interface SpacePet {
   id: number | string
   name: string
-  /** Address of the pet's picture. Empty if there is none. */
+  /** URL of the pet's picture. Empty if there is none. */
   avatar: string
   varietyName: string
   catatoryName: string
@@ -41,7 +41,7 @@ export async function getSpaceContents(
   const { data, ...reply } = await getSpaceDevices(spaceId)
   if (!data) return reply
   /** Returns the pets or devices without duplicates. */
-  const getBindings = (type: BindingType) => [
+  const getBindingsOfType = (type: BindingType) => [
     ...new Map(data.filter((one) => one.objectType === type).map((one) => [String(one.objectId), one])).values(),
   ]
 
@@ -65,9 +65,9 @@ export async function getSpaceContents(
     }
   }
 
-  const boundDevices = getBindings(BINDING.DEVICE)
+  const boundDevices = getBindingsOfType(BINDING.DEVICE)
   const [pets, devices] = await Promise.all([
-    Promise.all(getBindings(BINDING.PET).map(toSpacePet)),
+    Promise.all(getBindingsOfType(BINDING.PET).map(toSpacePet)),
     Promise.all(boundDevices.map(loadDevice)),
   ])
   return { ...reply, data: { pets, devices: devices.filter((one) => !!one), deviceCount: boundDevices.length } }

@@ -27,11 +27,11 @@ export async function loadBoundDevice(binding: SpaceBinding): Promise<DeviceReco
 export async function loadSpaceDevices(spaceId: number | string): Promise<DeviceRecord[]> {
   const { code, msg, data } = await getSpaceDevices(spaceId)
   if (code !== 0 || !data) throw new Error(msg || '获取绑定对象失败')
-  const getBindings = (type: BindingType) => data.filter((one) => one.objectType === type)
+  const getBindingsOfType = (type: BindingType) => data.filter((one) => one.objectType === type)
 
-  const productIds = getBindings(BINDING.PRODUCT).flatMap(({ productId }) => productId || [])
+  const productIds = getBindingsOfType(BINDING.PRODUCT).flatMap(({ productId }) => productId || [])
   const [devices, productDevices] = await Promise.all([
-    Promise.all(getBindings(BINDING.DEVICE).map((one) => loadBoundDevice(one).catch(() => undefined))),
+    Promise.all(getBindingsOfType(BINDING.DEVICE).map((one) => loadBoundDevice(one).catch(() => undefined))),
     productIds.length ? listDevicesOfProducts(productIds) : null,
   ])
   const devicesById = new Map<string, DeviceRecord>()

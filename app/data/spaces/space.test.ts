@@ -18,7 +18,7 @@ test.each([
   ['that the owner has not changed', '/files/b.jpg', '/files/b.jpg', ['/files/b.jpg'], false],
   ['that belongs to the app', '/static/cat/1.png', '', ['/static/cat/1.png'], false],
   ['that is missing', ' null ', '', ['/static/cat/2.png'], false],
-])('returns the address of a cover %s', (_, spaceImag, defaultSpaceImg, covers, isOwn) => {
+])('returns the URL of a cover %s', (_, spaceImag, defaultSpaceImg, covers, isOwn) => {
   expect(getCoverUrls({ spaceImag, defaultSpaceImg })).toEqual(covers)
   expect(hasOwnCover({ spaceImag, defaultSpaceImg })).toBe(isOwn)
 })

@@ -41,10 +41,10 @@ export interface SpaceRecord {
   catatoryName: string
   spaceTemplateId: number | null
   spaceTemplateName?: string
-  /** Address of the cover picture. Equal to `defaultSpaceImg` if the owner hasn't chosen one. */
+  /** URL of the cover picture. Equal to `defaultSpaceImg` if the owner hasn't chosen one. */
   spaceImag: string
   defaultSpaceImg: string
-  /** Address of a cartoon picture of a pet. The app draws it over the cover, where users can drag it. */
+  /** URL of a cartoon picture of a pet. The app draws it over the cover, where users can drag it. */
   spaceCartoonImag: string
   isFavorite: 0 | 1
   isInvited: boolean
@@ -84,8 +84,8 @@ export interface SpaceBinding {
 // ---- Values of a space record -------------------------------------------------------------------------------------
 
 /**
- * Returns the address of a picture, or an empty text if there is none. Some records contain the text "null" or
- * "undefined" instead of an address.
+ * Returns the URL of a picture, or an empty text if there is none. Some records contain the text "null" or "undefined"
+ * instead of a URL.
  */
 const toImageUrl = (value: unknown) => {
   const text = typeof value === 'string' ? value.trim() : ''
@@ -104,7 +104,7 @@ export const isFavorite = (space: Pick<SpaceRecord, 'isFavorite'>): boolean => i
 type Covers = Pick<SpaceRecord, 'spaceImag' | 'defaultSpaceImg'>
 const BUILT_IN_COVER = '/static/cat/2.png'
 
-/** Returns the address of the space's cover. A second address is the fallback if the first picture can't be loaded. */
+/** Returns the URL of the space's cover. A second URL is the fallback if the first picture can't be loaded. */
 export function getCoverUrls({ spaceImag, defaultSpaceImg }: Covers): string[] {
   const covers = [toImageUrl(spaceImag), toImageUrl(defaultSpaceImg)].filter(Boolean)
   return covers.length ? [...new Set(covers)] : [BUILT_IN_COVER]
@@ -119,7 +119,7 @@ export function hasOwnCover({ spaceImag, defaultSpaceImg }: Covers): boolean {
   return !!cover && cover !== toImageUrl(defaultSpaceImg) && !cover.startsWith('/static/') && !cover.includes('logo_')
 }
 
-/** Returns the address of the pet picture that is drawn over the cover. Empty if there is none. */
+/** Returns the URL of the pet picture that is drawn over the cover. Empty if there is none. */
 export const getCartoonUrl = ({
   viewMode,
   spaceCartoonImag,
@@ -236,8 +236,8 @@ const createBinding = (spaceId: number | string, objectType: BindingType, object
 })
 
 /** Adds a pet or device to a space. It must not belong to another space. */
-export const bindToSpace = (...binding: Parameters<typeof createBinding>) =>
-  request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: createBinding(...binding) })
+export const bindToSpace = (spaceId: number | string, objectType: BindingType, objectId: number | string) =>
+  request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: createBinding(spaceId, objectType, objectId) })
 
 /** Moves a pet to a space. It may belong to another space. */
 export async function movePetToSpace(spaceId: number | string, petId: number | string): Promise<ApiResponse> {
@@ -251,8 +251,8 @@ export async function movePetToSpace(spaceId: number | string, petId: number | s
   return hasSucceeded(reply) ? reply : request({ url: PET_SPACE.UPDATE_BIND, method: 'PUT', data })
 }
 
-export const unbindFromSpace = (...binding: Parameters<typeof createBinding>) =>
-  request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: createBinding(...binding) })
+export const unbindFromSpace = (spaceId: number | string, objectType: BindingType, objectId: number | string) =>
+  request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: createBinding(spaceId, objectType, objectId) })
 
 /** Lists the user's devices that don't belong to a space yet. */
 export const listDevicesToAddToSpace = (spaceId: number | string) =>
