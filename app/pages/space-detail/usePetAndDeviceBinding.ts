@@ -40,6 +40,7 @@ export function usePetAndDeviceBinding(space: Space) {
     )
   }
 
+  /** Removes a pet or device from the space after the user has confirmed. */
   async function confirmDeleteBind(objectId: string | number, isDevice: boolean): Promise<void> {
     const typeName = isDevice ? '设备' : '宠物'
     const isUnbound = await askUser({
@@ -54,17 +55,17 @@ export function usePetAndDeviceBinding(space: Space) {
     await space.refreshContents()
   }
 
-  const bindDeviceToSpace = ({ deviceId, id, deviceNo }: BindableDevice) =>
-    run('bind', async () => {
-      const objectId = deviceId || id || deviceNo
-      if (!objectId) return showToast({ title: '设备ID不存在' })
-      const sendRequest = () => bindToSpace(space.id, BINDING.DEVICE, objectId)
-      if (!(await sendOrShowError(sendRequest, { loading: '绑定中...', failed: '绑定失败' }))) return
-      showToast({ title: '设备绑定成功', icon: 'success' })
-      sheet.value = ''
-      await space.refreshContents()
-    })
+  async function bindDevice({ deviceId, id, deviceNo }: BindableDevice): Promise<void> {
+    const objectId = deviceId || id || deviceNo
+    if (!objectId) return showToast({ title: '设备ID不存在' })
+    const texts = { loading: '绑定中...', failed: '绑定失败' }
+    if (!(await sendOrShowError(() => bindToSpace(space.id, BINDING.DEVICE, objectId), texts))) return
+    showToast({ title: '设备绑定成功', icon: 'success' })
+    sheet.value = ''
+    await space.refreshContents()
+  }
 
+  /** Adds the selected pet to the space. */
   async function handlePetSelected({ id }: PetRecord): Promise<void> {
     if (!(await sendOrShowError(() => bindToSpace(space.id, BINDING.PET, id), { failed: '添加失败' }))) return
     showToast({ title: '添加成功', icon: 'success' })
@@ -77,7 +78,7 @@ export function usePetAndDeviceBinding(space: Space) {
     bindableDevices,
     openBindingSheet,
     confirmDeleteBind,
-    bindDeviceToSpace,
+    bindDeviceToSpace: (device: BindableDevice) => run('bind', () => bindDevice(device)),
     handlePetSelected,
     goToAddDevice: () =>
       void navigateTo(fillPath('/pagesC/device/add-device/add-device', { spaceId: space.id || undefined })),

@@ -11,7 +11,7 @@ import { usePage } from '../../shell/page'
 import { closePage, leavePage, navigateTo } from '../../shell/page-stack'
 import type { Space } from './useSpace'
 
-const openPage = (...[route, query]: Parameters<typeof fillPath>) => void navigateTo(fillPath(route, query))
+const openPage = (path: string, query: Parameters<typeof fillPath>[1]) => void navigateTo(fillPath(path, query))
 
 /** Returns the actions of the space page that don't control a device, such as opening other pages. */
 export function useSpaceActions(space: Space) {

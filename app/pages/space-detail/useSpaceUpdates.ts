@@ -53,10 +53,10 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   function stopUpdates(): void {
     clearTimeout(moduleLoadTimer)
     stopListening()
-    link.close()
+    link.stopUpdates()
   }
   onShow(resumeUpdates)
-  onHide(link.suspend)
+  onHide(link.pauseUpdates)
   onScopeDispose(stopUpdates)
 
   return { isNetworkConnected, showSecondaryModules, handleNetworkStatus }

@@ -11,8 +11,12 @@ import { usePage } from '../../shell/page'
 export function useSpaceList() {
   /** Kind of spaces in the list: 1 is for animals, 2 for plants, 0 for both. */
   const kind = ref<SpaceKind | 0>(0)
-  const isOfKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
-  const list = useSpaces({ pageSize: 10, kind: () => kind.value || undefined, cache: createHomeCardCache(isOfKind) })
+  const isOfSelectedKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
+  const list = useSpaces({
+    pageSize: 10,
+    kind: () => kind.value || undefined,
+    cache: createHomeCardCache(isOfSelectedKind),
+  })
 
   const showRefreshedToast = () => showToast({ title: '刷新成功' })
   const page = usePage()

@@ -93,6 +93,6 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
     devicesByCard: cards as ReadonlyMap<string, CardDevice>,
     keepDeviceOfEachCard,
     /** Loads the devices that the user selected on earlier visits. */
-    loadSavedChoices: () => void (savedChoices = readDeviceChoices(getPageIds())),
+    loadSavedDeviceChoices: () => void (savedChoices = readDeviceChoices(getPageIds())),
   }
 }

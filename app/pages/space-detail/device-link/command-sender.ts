@@ -88,18 +88,18 @@ export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader,
     }
     try {
       const reply = await sendInLampOrder(deviceId, propertyId, queueWrite)
-      command.markAccepted(reply.data?.[0])
+      command.markCommandAccepted(reply.data?.[0])
       // Writing one property can change others, for example the colour when another lamp is selected.
       if (!reply.data?.[0]) void tryReadDevice(deviceId)
       return reply
     } catch (failure) {
       // If only the reply was lost, the device may have executed the command. Its values show that.
       const runningRead = isOutcomeUnknown(failure) && tryReadDevice(deviceId)
-      if ((await runningRead) && command.isConfirmed()) {
-        command.markAccepted()
+      if ((await runningRead) && command.areNewValuesReported()) {
+        command.markCommandAccepted()
         return { code: 0 }
       }
-      command.markRefused()
+      command.markCommandRefused()
       if (!runningRead) void tryReadDevice(deviceId)
       throw failure
     }

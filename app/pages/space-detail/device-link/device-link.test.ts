@@ -22,7 +22,7 @@ async function openSpace(space: ReturnType<typeof createTestSpace>) {
   FakeSocket.newest.acceptConnection()
   return { link, card }
 }
-const closeSpace = (link: DeviceLink) => (link.suspend(), link.close())
+const closeSpace = (link: DeviceLink) => (link.pauseUpdates(), link.stopUpdates())
 const getSentTopics = ({ sent }: FakeSocket) => sent.map(({ type, topic }) => `${type} ${topic}`)
 const buildTopics = (id: string, type: string, ...rest: string[]) =>
   rest.map((topic) => `${type} /device/tank/${id}/${topic}`)
@@ -66,7 +66,7 @@ test('shows alarms of all devices once, and no harmless events', async () => {
 test('reads all values and opens a new websocket when the page is shown again, even if the network is slow', async () => {
   const space = createTestSpace()
   const { link, card } = await openSpace(space)
-  link.suspend()
+  link.pauseUpdates()
   space.values.a = { light_on: true }
   const token = space.replies['GET /app-api/iot/device/getwstoken']
   space.replies['GET /app-api/iot/device/getwstoken'] = new Error('no network')

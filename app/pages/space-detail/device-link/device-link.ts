@@ -37,8 +37,8 @@ export function createDeviceLink(options: DeviceLinkOptions) {
   let timer: ReturnType<typeof setInterval> | undefined
 
   /** Requests the values of all devices that the page shows, and the states of all devices. */
-  const refresh = () =>
-    reader.refresh([...[...devicesByCard.values()].map((device) => device.id), ...options.getReadingDeviceIds()])
+  const refreshDevices = () =>
+    reader.refreshDevices([...[...devicesByCard.values()].map((device) => device.id), ...options.getReadingDeviceIds()])
 
   function connect(): void {
     if (isPageShown && devices.value.length) reportReceiver.connect()
@@ -51,7 +51,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
     getModel,
     addCard,
     devicesByCard,
-    refresh,
+    refresh: refreshDevices,
     connectionCount: reportReceiver.connectionCount,
 
     /** Returns the last value that a device has reported for a property, or undefined. Reactive. */
@@ -68,8 +68,8 @@ export function createDeviceLink(options: DeviceLinkOptions) {
       const isFirst = !devices.value.length
       for (const { id } of devices.value) if (!newDevices.some((device) => device.id === id)) store.removeDevice(id)
       const addedDevices = newDevices.filter(({ id }) => !findDevice(id))
-      cardRegistry.loadSavedChoices()
-      for (const { id } of addedDevices) store.restoreFromCache(id)
+      cardRegistry.loadSavedDeviceChoices()
+      for (const { id } of addedDevices) store.restoreCachedValues(id)
       devices.value = newDevices
       reportReceiver.followDevices(newDevices)
       if (isFirst) connect()
@@ -87,7 +87,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
     resume(): void {
       isPageShown = true
       reader.clearPendingReads()
-      refresh()
+      refreshDevices()
       connect()
       clearInterval(timer)
       let lastTick = Date.now()
@@ -95,22 +95,22 @@ export function createDeviceLink(options: DeviceLinkOptions) {
         const now = Date.now()
         // If much more time has passed than expected, the phone was asleep and the connection is probably dead.
         if (now - lastTick > 3 * REFRESH_INTERVAL_MS) connect()
-        else reportReceiver.checkConnection()
+        else reportReceiver.reconnectIfDead()
         lastTick = now
-        withoutOfflineToasts(refresh)
+        withoutOfflineToasts(refreshDevices)
       }, REFRESH_INTERVAL_MS)
     },
 
     /** Call this when the page is hidden. Stops the refresh. The websocket stays open, so that alarms still arrive. */
-    suspend(): void {
+    pauseUpdates(): void {
       isPageShown = false
       clearInterval(timer)
       // The page is also hidden when the user signs out. Their data must not be stored after that.
-      if (sessionNumber === getCurrentSessionId()) store.saveToCache()
+      if (sessionNumber === getCurrentSessionId()) store.cacheReportedValues()
     },
 
     /** Call this when the page is closed. */
-    close(): void {
+    stopUpdates(): void {
       isPageShown = false
       clearInterval(timer)
       reportReceiver.disconnect()

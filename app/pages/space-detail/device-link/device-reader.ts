@@ -20,7 +20,7 @@ export function createDeviceReader(store: DeviceStore) {
   const findDevice = (deviceId: string) => devices.value.find(({ id }) => id === deviceId)
   /** Start time of each request for values that has no reply yet, by device id. */
   const pendingReads = new Map<string, number>()
-  /** Whether a reply has contained new values since the last call of `hasChangedSinceLastCall`. */
+  /** Whether a reply has contained new values since the last call of `hasNewValuesSinceLastCall`. */
   let hasChanged = false
 
   /** Requests the values of a device. Rejects with an error message for the user. */
@@ -104,7 +104,7 @@ export function createDeviceReader(store: DeviceStore) {
      * Requests the values of the given devices, except for those that haven't replied to the last request yet, and the
      * states of all devices. Resolves when the states have arrived.
      */
-    async refresh(deviceIds: Iterable<string>): Promise<void> {
+    async refreshDevices(deviceIds: Iterable<string>): Promise<void> {
       if (!devices.value.length) return
       for (const id of new Set(deviceIds)) {
         if (findDevice(id) && Date.now() - (pendingReads.get(id) ?? 0) > READ_TIMEOUT_MS) void tryReadDevice(id)
@@ -113,7 +113,7 @@ export function createDeviceReader(store: DeviceStore) {
       await loadDeviceStates()
     },
     /** Returns whether replies have contained new values since the last call of this function. */
-    hasChangedSinceLastCall(): boolean {
+    hasNewValuesSinceLastCall(): boolean {
       const result = hasChanged
       hasChanged = false
       return result

@@ -19,7 +19,7 @@ test('shows a chosen value until the device has reported it, then shows what the
   const getShownValues = () => [getLight(store), store.getShownValue('a', 'fan_gear')]
   expect(getShownValues()).toEqual([true, 3])
   report(store, { light_on: false, fan_gear: 1 })
-  commands.forEach((command) => command.markAccepted())
+  commands.forEach((command) => command.markCommandAccepted())
   report(store, { light_on: false, fan_gear: 1 })
   expect(getShownValues()).toEqual([true, 3])
   report(store, { light_on: 1, fan_gear: '3' })
@@ -32,7 +32,7 @@ test('ignores the reply to a request that was sent before the command', () => {
   const store = createStore({ light_on: false })
   const saveReply = store.createReplySaver('a')
   report(store, { light_on: true })
-  store.addCommand('a', 'light_on', false).markAccepted()
+  store.addCommand('a', 'light_on', false).markCommandAccepted()
   saveReply([{ property: 'light_on', value: false }])
   report(store, { light_on: true })
   expect(getLight(store)).toBe(false)
@@ -40,7 +40,7 @@ test('ignores the reply to a request that was sent before the command', () => {
 
 test('shows the reported value again if the device has not executed a command after ten seconds', () => {
   const store = createStore({ light_on: false })
-  store.addCommand('a', 'light_on', true).markAccepted()
+  store.addCommand('a', 'light_on', true).markCommandAccepted()
   report(store, { light_on: false })
   vi.advanceTimersByTime(9999)
   expect(getLight(store)).toBe(true)
@@ -52,9 +52,9 @@ test('shows the second of two quick commands while the device still reports the 
   const store = createStore({ light_on: false })
   const on = store.addCommand('a', 'light_on', true)
   const off = store.addCommand('a', 'light_on', false)
-  on.markAccepted()
+  on.markCommandAccepted()
   report(store, { light_on: false })
-  off.markAccepted()
+  off.markCommandAccepted()
   report(store, { light_on: true })
   expect(getLight(store)).toBe(false)
 })
@@ -72,8 +72,8 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
   const store = createStore({ light_on: false })
   const commands = { on: store.addCommand('a', 'light_on', true), off: store.addCommand('a', 'light_on', false) }
   for (const command of repliesInOrder) {
-    if (isAccepted[command]) commands[command].markAccepted()
-    else commands[command].markRefused()
+    if (isAccepted[command]) commands[command].markCommandAccepted()
+    else commands[command].markCommandRefused()
   }
   expect(getLight(store)).toBe(shown)
   vi.advanceTimersByTime(10_000)
@@ -83,10 +83,10 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
 test('remembers that a device has confirmed a command before the reply arrived', () => {
   const store = createStore({ light_on: false })
   const command = store.addCommand('a', 'light_on', true)
-  expect(command.isConfirmed()).toBe(false)
+  expect(command.areNewValuesReported()).toBe(false)
   report(store, { light_on: true })
   report(store, { light_on: true })
-  expect(command.isConfirmed()).toBe(true)
+  expect(command.areNewValuesReported()).toBe(true)
 })
 
 test('uses the reply to the latest request, and prefers values that were reported since', () => {
@@ -109,7 +109,7 @@ test('removes the values chosen for one lamp when another lamp is selected', () 
   const getBrightness = () => store.getShownValue('a', 'light_brightness')
   store.previewValue('a', 'light_brightness', 70)
   const lamp = store.addCommand('a', 'light_ctrl_sele_silent', 1)
-  lamp.markAccepted({ light_brightness: 40 })
+  lamp.markCommandAccepted({ light_brightness: 40 })
   expect(getBrightness()).toBe(40)
   report(store, { light_ctrl_sele_silent: 0, light_brightness: 30 })
   expect(getBrightness()).toBe(40)

@@ -32,8 +32,8 @@ export const isSameValue = (property: string, value: unknown, otherValue: unknow
 interface PendingValue {
   key: string
   /**
-   * Time on the store's event counter. Reports that were requested earlier can't show whether the device has executed
-   * the command.
+   * Value of `clock` when the user chose this value. Older reports can't show whether the device has executed the
+   * command.
    */
   createdAt: number
   value: unknown
@@ -55,9 +55,7 @@ interface PendingValue {
 /** The values that a device has reported. */
 interface ReportedState {
   values: Values
-  /**
-   * When each value was requested or reported, on the store's event counter. An older value never replaces a newer one.
-   */
+  /** Value of `clock` when each value was requested or reported. An older value never replaces a newer one. */
   times: Record<string, number>
   /** When the device last replied to a request, in milliseconds since the epoch. 0 means never. */
   readAt: number
@@ -71,7 +69,7 @@ interface ReportedState {
 export function createDeviceStore() {
   const reportedStates = shallowReactive(new Map<string, ReportedState>())
   const pendingValues = shallowReactive(new Map<string, PendingValue>())
-  /** Counts reports, requests and commands, to tell which came first. */
+  /** Counts reports, requests and commands. The number that each of them gets tells which came first. */
   let clock = 0
 
   const buildKey = (deviceId: string, property: string) => `${deviceId} ${property}`
@@ -218,25 +216,25 @@ export function createDeviceStore() {
       const pendingOfCommand = Object.entries(wantedValues).map((entry) => addPendingValue(deviceId, ...entry))
       return {
         /** Call this when the device has accepted the command, with the values from its reply if there are any. */
-        markAccepted(reportedValues: Values = {}): void {
+        markCommandAccepted(reportedValues: Values = {}): void {
           saveReportedValues(deviceId, { ...reportedValues, ...wantedValues }, sentAt)
           pendingOfCommand.forEach(acceptPendingValue)
         },
-        markRefused: (): void => pendingOfCommand.forEach(removePendingValue),
-        /** Whether the device has reported all new values. */
-        isConfirmed: (): boolean => pendingOfCommand.every((pending) => !!pending.isConfirmed),
+        markCommandRefused: (): void => pendingOfCommand.forEach(removePendingValue),
+        /** Whether the device has reported all values of the command. */
+        areNewValuesReported: (): boolean => pendingOfCommand.every((pending) => !!pending.isConfirmed),
       }
     },
 
     /** Uses the values of an earlier visit until the device reports new ones. */
-    restoreFromCache(deviceId: string): void {
+    restoreCachedValues(deviceId: string): void {
       const cached = reportedStates.has(deviceId) ? null : findCachedDeviceValues(deviceId)
       if (!cached) return
       saveReportedValues(deviceId, cached.properties, 0)
       getReportedState(deviceId).readAt = cached.timestamp
     },
 
-    saveToCache(): void {
+    cacheReportedValues(): void {
       for (const [deviceId, { values, readAt }] of reportedStates) {
         if (readAt) cacheDeviceValues(deviceId, values, readAt)
       }

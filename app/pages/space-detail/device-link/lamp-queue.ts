@@ -24,9 +24,9 @@ export function createLampCommandQueue() {
     // A light command must not be sent if the selection of its lamp has failed. A lamp selection is sent even if
     // earlier light commands have failed.
     const pending = isSelection ? reply : Promise.allSettled([sameKind.get(deviceId), reply])
-    const removePending = () => void (sameKind.get(deviceId) === pending && sameKind.delete(deviceId))
+    const removeFinishedCommand = () => void (sameKind.get(deviceId) === pending && sameKind.delete(deviceId))
     sameKind.set(deviceId, pending)
-    pending.then(removePending, removePending)
+    pending.then(removeFinishedCommand, removeFinishedCommand)
     return reply
   }
 }

@@ -27,8 +27,8 @@ const toHexColours = (value: unknown): string[] =>
   Array.isArray(value) ? value.map((colour) => rgbwToHex(colour, WHITE)) : []
 
 interface PropertyFormat<Value> {
-  /** Converts a reported value. */
-  parse: (value: unknown) => Value
+  /** Converts a reported value into the type that cards use. */
+  parse: (reportedValue: unknown) => Value
   /** Value for a device that doesn't report this property. */
   defaultValue: Value
   /** Value while the device hasn't reported anything yet. */
@@ -36,7 +36,7 @@ interface PropertyFormat<Value> {
 }
 
 const defineProperty = <Value>(
-  parse: (value: unknown) => Value,
+  parse: (reportedValue: unknown) => Value,
   defaultValue: Value,
   initialValue = defaultValue,
 ): PropertyFormat<Value> => ({

@@ -5,10 +5,7 @@ import type { DeviceReader } from './device-reader'
 import type { DeviceStore } from './device-store'
 import { createEventParser, findDeviceId, findProperties, type DeviceFrame, type DeviceNotice } from './device-events'
 
-/**
- * Number of refreshes that may find new values which the websocket hasn't reported. With one more, the websocket is
- * considered dead.
- */
+/** If more refreshes than this find new values that the websocket hasn't reported, the websocket is considered dead. */
 const MAX_UNREPORTED_CHANGES = 2
 
 /** Receives what devices report over a websocket: new values, alarms, and whether they are online. */
@@ -70,14 +67,14 @@ export function createReportReceiver(
     disconnect: socket.disconnect,
 
     /**
-     * Call this at each refresh. A websocket can look open although its connection is dead. So this connects again if
-     * the websocket no longer reports values although the refreshes find new ones. A websocket that has never reported
-     * values is kept, because the devices may not send any.
+     * Opens a new websocket if the current one no longer reports values although the refreshes find new ones. Such a
+     * connection is dead, even if the websocket looks open. A websocket that has never reported values is kept, because
+     * the devices may not send any. Call this at each refresh.
      */
-    checkConnection(): void {
+    reconnectIfDead(): void {
       if (hasReceivedValues) unreportedChanges = 0
       else if (
-        reader.hasChangedSinceLastCall() &&
+        reader.hasNewValuesSinceLastCall() &&
         unreportedChanges !== null &&
         ++unreportedChanges > MAX_UNREPORTED_CHANGES
       )

@@ -183,7 +183,7 @@ export async function openCard(
   let link!: DeviceLink
   const page = defineComponent(() => {
     link = space.createLink()
-    // Adds the other cards too, because some cards need to know what the device of another card does.
+    // Registers all cards, not only the one to test, because some cards show what the device of another card does.
     const [device] = [card, ...cards.filter((otherCard) => otherCard !== card)].map(link.addCard)
     provideCardContext({ link, getPageIds: space.getPageIds, trackOperation })
     return () => h(CardSlot, { card: card.component, device })

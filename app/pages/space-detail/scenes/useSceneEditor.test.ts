@@ -20,19 +20,19 @@ const createTask = (id: number, name: string) => ({
 
 function openEditor(scene: SceneRecord | null, replies: Record<string, unknown>) {
   const requests = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 }, ...replies })
-  const onDone = vi.fn()
+  const closeEditor = vi.fn()
   const askToSwitchOn = vi.fn()
   const host = { getSpaceId: () => '4', getTemplateId: () => 12, getDevices: () => [] }
   const scenes = { host, refresh: async () => true, askToSwitchOn }
-  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, onDone, openTask: () => {} }))!
+  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, closeEditor, openTask: () => {} }))!
   const getRequests = (path: string) => requests.filter((request) => request.path === SCENE + path)
-  return { editor, onDone, askToSwitchOn, getRequests, save: () => editor.submit(new Event('click')) }
+  return { editor, closeEditor, askToSwitchOn, getRequests, save: () => editor.submit(new Event('click')) }
 }
 
 test('keeps refused tasks in the editor, and creates only these at the next attempt', async () => {
   const refused = new Set(['二'])
   let id = 100
-  const { editor, onDone, getRequests, save } = openEditor(
+  const { editor, closeEditor, getRequests, save } = openEditor(
     { id: 9, name: '预设', enabled: 0, isSystem: true, remark: '说明' },
     {
       'GET /app-api/pet/space/get-scene-task': {
@@ -60,11 +60,11 @@ test('keeps refused tasks in the editor, and creates only these at the next atte
     systemSceneId: 9,
     spaceId: '4',
   })
-  expect(onDone).not.toHaveBeenCalled()
+  expect(closeEditor).not.toHaveBeenCalled()
 
   refused.clear()
   await save()
-  expect(onDone).toHaveBeenCalledOnce()
+  expect(closeEditor).toHaveBeenCalledOnce()
   expect(getRequests('/create')).toHaveLength(1)
   expect(getRequests('/bindactions').map(({ query }) => query)).toEqual([
     { sceneId: '50', actionId: '100' },
@@ -187,11 +187,11 @@ test.each<[operation: string, (editor: Editor) => Promise<unknown>]>([
   ['saving the scene', (editor) => editor.submit(new Event('click'))],
 ])('closes the editor if another phone has deleted the scene: %s', async (_, runOperation) => {
   const reply = { code: 0, msg: '', data: MORNING }
-  const { editor, onDone } = await openMorningScene({ [`GET ${SCENE}/get`]: () => reply })
+  const { editor, closeEditor } = await openMorningScene({ [`GET ${SCENE}/get`]: () => reply })
   Object.assign(reply, { code: 404, msg: '场景不存在或已被删除' })
   await runOperation(editor)
   expect(overlays.toast?.title).toBe('场景不存在或已被删除')
-  expect(onDone).toHaveBeenCalledOnce()
+  expect(closeEditor).toHaveBeenCalledOnce()
 })
 
 test('does not create a task twice if replies were lost', async () => {

@@ -24,8 +24,8 @@ interface SceneEditorOptions {
   /** The scene or preset to edit, or null for a new scene. */
   scene: SceneRecord | null
   scenes: Pick<SmartScenes, 'host' | 'refresh' | 'askToSwitchOn'>
-  /** Called when the editor should close. If a scene was created, its id is passed. */
-  onDone: (createdId?: SceneRecord['id']) => void
+  /** Closes the editor. If a scene was created, its id is passed. */
+  closeEditor: (createdId?: SceneRecord['id']) => void
   /** Opens the editor for a task that is incomplete. */
   openTask: (task: SceneTaskRecord) => void
 }
@@ -34,7 +34,7 @@ interface SceneEditorOptions {
  * Holds a scene while the user edits it. In an existing scene, each task is saved immediately. In a new scene, the
  * tasks are saved together with the scene. If the user edits a preset (system scene), the result is a new scene.
  */
-export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorOptions) {
+export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEditorOptions) {
   const askUser = useAskUser()
   const { host, refresh } = scenes
   const isTemplate = !!scene?.isSystem
@@ -59,7 +59,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
   function closeDeletedScene(): void {
     form.discardDraft()
     void refresh()
-    onDone()
+    closeEditor()
   }
 
   /**
@@ -89,7 +89,8 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
   let initialJson = JSON.stringify({ id: isOwn ? scene.id : null, ...savedNameAndIcon, tasks: [] })
 
   /** Selects devices of this space for the tasks of a preset. A preset contains only placeholders for devices. */
-  const assignDevices = () => void (values.id === null && replacePlaceholderDevices(values.tasks, host.getDevices()))
+  const assignDevicesToTasks = () =>
+    void (values.id === null && replacePlaceholderDevices(values.tasks, host.getDevices()))
 
   /** Loads the tasks again and returns them. Keeps unsaved tasks that this user has added. */
   async function reloadTasks(): Promise<SceneTaskRecord[]> {
@@ -101,7 +102,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     ])
     const allKnownIds = [...knownIds, ...tasks.map(({ id }) => id)]
     values.tasks = [...tasks, ...values.tasks.filter(({ id }) => id === null || !allKnownIds.includes(id))]
-    assignDevices()
+    assignDevicesToTasks()
     return tasks
   }
 
@@ -121,7 +122,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
   useAutoRetry(() => ({ errorMessage, isLoading, refresh: loadSceneTasks }))
   // A restored draft already contains the tasks.
   if (scene && !values.tasks.length) void loadSceneTasks()
-  else assignDevices()
+  else assignDevicesToTasks()
 
   /**
    * Loads a task again and returns it with this user's changes. Another phone may have changed the rest of it. If
@@ -168,7 +169,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
       (sceneTask) => sceneTask === originalTask || (sceneTask.id !== null && sceneTask.id === appliedTask.id),
     )
     values.tasks.splice(index < 0 ? values.tasks.length : index, 1, appliedTask)
-    assignDevices()
+    assignDevicesToTasks()
     showToast({ title: '保存成功', icon: 'success' })
     return true
   }
@@ -305,7 +306,7 @@ export function useSceneEditor({ scene, scenes, onDone, openTask }: SceneEditorO
     const { id, name } = values
     trackEventAsync('保存预设场景', { spaceId, spaceType: host.getTemplateId(), sceneId: id, sceneName: name.trim() })
     if (!areAllTasksSaved) return false
-    onDone(isOwn ? undefined : id)
+    closeEditor(isOwn ? undefined : id)
     if (!isOwn && !isOn) void scenes.askToSwitchOn({ id, name })
     return true
   }

@@ -100,7 +100,7 @@ export function useSmartScenes(host: SceneHost) {
   return {
     host,
     sceneList: list.items,
-    /** Whether neither scenes nor an error have arrived yet. */
+    /** True until the scenes have been loaded for the first time or an error has occurred. */
     isLoading: computed(() => !list.isKnown.value && !list.errorMessage.value),
     isEditingScene,
     refresh: list.refresh,

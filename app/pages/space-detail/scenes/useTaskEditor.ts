@@ -74,19 +74,21 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
   const form = useForm({
     initialValues,
     draftName,
-    async send(editedTask): Promise<boolean> {
-      const taskError = getTaskError(editedTask, findCachedThingModel)
-      if (taskError) showToast({ title: taskError })
-      if (taskError) return false
-      const taskCopy = deepCopy(editedTask)
-      const isSaved = await saveTask(taskCopy)
-      // If saving failed halfway, the task may already exist on the backend. The next attempt must not create another.
-      if (!isSaved) Object.assign(editedTask, { id: taskCopy.id, isUnbound: taskCopy.isUnbound })
-      return isSaved
-    },
+    send: checkAndSaveTask,
   })
   const task = form.values
   const { condition, action } = task
+
+  async function checkAndSaveTask(editedTask: SceneTaskRecord): Promise<boolean> {
+    const taskError = getTaskError(editedTask, findCachedThingModel)
+    if (taskError) showToast({ title: taskError })
+    if (taskError) return false
+    const taskCopy = deepCopy(editedTask)
+    const isSaved = await saveTask(taskCopy)
+    // If saving failed halfway, the task may already exist on the backend. The next attempt must not create another.
+    if (!isSaved) Object.assign(editedTask, { id: taskCopy.id, isUnbound: taskCopy.isUnbound })
+    return isSaved
+  }
 
   // ---- Thing models ----
 
