@@ -41,8 +41,8 @@ const askForPrivacyConsent = () =>
   })
 if (isAndroid && storage.get(PROMPT.key) !== PROMPT.version) await askForPrivacyConsent()
 
-const { forwardPhoneEventsToApp: connectPhone, onLinkOpened } = await import('./shell/native/connect')
-await connectPhone()
+const { forwardPhoneEventsToApp, onLinkOpened } = await import('./shell/native/connect')
+await forwardPhoneEventsToApp()
 await import('./main.ts')
 const { openLinkInRunningApp } = await import('./services/outside-links')
 onLinkOpened(openLinkInRunningApp)

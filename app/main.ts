@@ -31,7 +31,7 @@ async function loadChatModules() {
 }
 
 /** Connects the chat. Its code is loaded only after the first page, because users can't chat before. */
-async function startChats() {
+async function connectChat() {
   const { startChatListUpdates, chatWebSocketManager } = await loadWithRetries(loadChatModules)
   startChatListUpdates()
   chatWebSocketManager.init()
@@ -55,7 +55,7 @@ async function openFirstPage() {
   import('./shell/storage-backup').then(({ startStorageBackup }) => startStorageBackup()).catch(() => {})
 }
 openFirstPage().catch((error) => log('warn', 'main', error))
-setTimeout(startChats, 1000)
+setTimeout(connectChat, 1000)
 // Removes the opening picture when the first page is drawn.
 watch(
   () => topPage()?.isReady,

@@ -24,7 +24,7 @@ const MATCH_BY_PATH = { ignoreSearch: true, ignoreVary: true }
 /** Number of simultaneous downloads. A browser has six connections, and one stays free for requests of the page. */
 const MAX_DOWNLOADS = 5
 
-const pathOf = (address: string) => new URL(address, location.origin).pathname
+const getPath = (url: string) => new URL(url, location.origin).pathname
 
 /**
  * Downloads the files that aren't in the cache yet. Each file is cached at once, because the user may close the app at
@@ -32,8 +32,8 @@ const pathOf = (address: string) => new URL(address, location.origin).pathname
  */
 async function cacheFiles(files: string[]): Promise<boolean> {
   const cache = await caches.open(CACHE)
-  const cachedPaths = new Set((await cache.keys()).map(({ url }) => pathOf(url)))
-  const missing = files.filter((file) => !cachedPaths.has(pathOf(file))).values()
+  const cachedPaths = new Set((await cache.keys()).map(({ url }) => getPath(url)))
+  const missing = files.filter((file) => !cachedPaths.has(getPath(file))).values()
   let isComplete = true
   async function cacheMissingFiles() {
     for (const file of missing) {
@@ -51,7 +51,7 @@ async function cacheFiles(files: string[]): Promise<boolean> {
 }
 
 /** Caches this version of the app. The page `/` comes last, so a version whose page is in the cache is complete. */
-async function installVersion() {
+async function cacheThisVersion() {
   if (!(await cacheFiles(APP_FILES)) || !(await cacheFiles(['/'])))
     throw new Error('Some files could not be cached. The next visit tries again.')
   worker.skipWaiting()
@@ -89,7 +89,7 @@ const isSavedFile = (url: string) => new URL(url).pathname.startsWith('/saved-fi
  * it from this cache, so that only this reload uses it. Later starts use the last version whose files are all cached,
  * because they must also work without a network.
  */
-async function takeStartPageOfNewerVersion() {
+async function popNewerStartPage() {
   const page = await caches.match('/', { cacheName: 'newer-page' })
   if (page) await caches.delete('newer-page')
   return page
@@ -98,7 +98,7 @@ async function takeStartPageOfNewerVersion() {
 async function getFullResponse(request: Request): Promise<Response> {
   if (isSavedFile(request.url)) return (await caches.match(request)) ?? new Response(null, { status: 404 })
   const isPage = request.mode === 'navigate'
-  const newerPage = isPage && (await takeStartPageOfNewerVersion())
+  const newerPage = isPage && (await popNewerStartPage())
   if (newerPage) return newerPage
   const cacheKey = isPage ? '/' : request
   const cache = await caches.open(CACHE)
@@ -132,7 +132,7 @@ function shouldAnswerRequest({ method, url, mode }: Request) {
 const cacheLoadedFiles = (urls: string[]) =>
   cacheFiles(urls.filter((url) => shouldAnswerRequest(new Request(url)) && !isSavedFile(url)))
 
-worker.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(installVersion()))
+worker.addEventListener('install', (event) => (event as WorkerEvent).waitUntil(cacheThisVersion()))
 worker.addEventListener('activate', (event) => (event as WorkerEvent).waitUntil(removeOldVersions()))
 worker.addEventListener('fetch', (event) => {
   const { request } = event as FetchEvent

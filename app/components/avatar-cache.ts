@@ -5,18 +5,18 @@ const STORAGE_KEY = 'avatar_image_cache'
 const DAYS_90 = 7_776_000_000
 
 interface CacheEntry {
-  /** The address of the picture that was shown. So far it is always the same as the key of this entry. */
+  /** The URL of the picture that was shown. So far it is always the same as the key of this entry. */
   data: string
   timestamp: number
 }
 /**
- * Remembers which network pictures avatars have shown, and when. The key is the address that the avatar has received.
+ * Remembers which network pictures avatars have shown, and when. The key is the URL that the avatar has received.
  * The pictures themselves are not stored.
  */
 type AvatarCache = Record<string, CacheEntry>
 
 const isRecent = (entry?: CacheEntry) => Date.now() - (entry?.timestamp ?? 0) < DAYS_90
-const isRemote = (address: string) => /^https?:/.test(address)
+const isNetworkUrl = (url: string) => /^https?:/.test(url)
 
 function saveCache(cache: AvatarCache): void {
   if (!storage.trySet(STORAGE_KEY, cache)) log('warn', 'components/avatar-cache', '保存头像缓存失败:')
@@ -39,15 +39,15 @@ export function getAvatarCache(): AvatarCache {
   return currentCache
 }
 
-/** Returns the address in the cache entry of a network picture, or `src` if there is no entry. */
-export const getCachedAddress = (src: string): string => (isRemote(src) && getAvatarCache()[src]?.data) || src
+/** Returns the URL in the cache entry of a network picture, or `src` if there is no entry. */
+export const getCachedAvatarUrl = (src: string): string => (isNetworkUrl(src) && getAvatarCache()[src]?.data) || src
 
 /**
- * Saves the address of a network picture that has loaded. Keeps the entries that other avatars have added meanwhile.
+ * Saves the URL of a network picture that has loaded. Keeps the entries that other avatars have added meanwhile.
  */
-export function cacheAvatarAddress(src: string): void {
+export function cacheAvatarUrl(src: string): void {
   const cache = getAvatarCache()
-  if (!isRemote(src) || cache[src]) return
+  if (!isNetworkUrl(src) || cache[src]) return
   cache[src] = { data: src, timestamp: Date.now() }
   saveCache(cache)
 }

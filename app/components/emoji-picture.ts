@@ -1,7 +1,7 @@
 const IS_EMOJI = /^\p{Extended_Pictographic}\uFE0F?$/u
 
 /**
- * Returns the address of the app's own picture for an emoji, which looks the same on every phone. Returns undefined for
+ * Returns the URL of the app's own picture for an emoji, which looks the same on every phone. Returns undefined for
  * other text. The picture may be missing: `art/pictures.ts` lists the emojis that have one.
  */
 export const findEmojiPicture = (text: string): string | undefined =>

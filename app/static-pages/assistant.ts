@@ -58,10 +58,10 @@ function provideStorage(): void {
   }
 }
 
-const loadScript = (address: string) =>
+const loadScript = (url: string) =>
   new Promise((resolve, reject) => {
     const script = document.createElement('script')
-    script.src = address
+    script.src = url
     script.onload = resolve
     script.onerror = reject
     document.head.append(script)

@@ -15,7 +15,6 @@ export function syncDraftWithApp(): void {
   if (app === window) return
   /** Draft of an earlier visit. It is emptied when it has been entered into the chat. */
   let savedDraft = ''
-  /** The draft that the app knows. */
   let lastSentDraft = ''
 
   function restoreAndSaveDraft() {

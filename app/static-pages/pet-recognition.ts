@@ -23,7 +23,7 @@ function installImageOnlyUploadGuard(): void {
   new MutationObserver(limitInputsToImages).observe(document.body, { childList: true, subtree: true })
 
   /** Cancels an event with files that aren't pictures, and returns true if it did. */
-  const rejectOtherFiles = (event: Event, files: FileList | null | undefined) => {
+  const rejectUnlessPictures = (event: Event, files: FileList | null | undefined) => {
     if ([...(files ?? [])].every(isImageFile)) return false
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -34,11 +34,11 @@ function installImageOnlyUploadGuard(): void {
     'change',
     (event) => {
       const input = event.target as HTMLInputElement
-      if (rejectOtherFiles(event, input.files)) input.value = ''
+      if (rejectUnlessPictures(event, input.files)) input.value = ''
     },
     true,
   )
-  document.addEventListener('drop', (event) => rejectOtherFiles(event, event.dataTransfer?.files), true)
+  document.addEventListener('drop', (event) => rejectUnlessPictures(event, event.dataTransfer?.files), true)
 }
 
 void startChat({

@@ -35,15 +35,15 @@ export function mountComponent<Props extends Record<string, unknown>>(
   return { host, props, instance: instance as Record<string, (...args: never[]) => unknown> }
 }
 
-/** Opens a component as a page of the app, so that its page hooks run and it can read the query of `address`. */
-export function mountPage(component: Component, address = '/pages/test/test') {
-  const path = address.split('?')[0].slice(1)
-  history.replaceState(null, '', address)
+/** Opens a component as a page of the app, so that its page hooks run and it can read the query of `fullPath`. */
+export function mountPage(component: Component, fullPath = '/pages/test/test') {
+  const path = fullPath.split('?')[0].slice(1)
+  history.replaceState(null, '', fullPath)
   pageStack.splice(0)
   // The app opens the sign-in page when the session ends.
   const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录', loadComponent: blankPage }
   void startRouter([signIn, { path, title: '测试', loadComponent: async () => ({ default: component }) }], {
-    entry: address,
+    entry: fullPath,
   })
   const page: OpenPage = pageStack[0]
   mount(OverlayLayer)

@@ -7,9 +7,9 @@ import { unmountAll } from './mount'
 
 // Requests to the backend fail, unless the running test has replaced it with `stubBackend`.
 const { fetch } = window
-window.fetch = async (address, init) => {
-  if (String(address).includes('/api/')) throw new TypeError('no backend in this test')
-  return fetch(address, init)
+window.fetch = async (url, init) => {
+  if (String(url).includes('/api/')) throw new TypeError('no backend in this test')
+  return fetch(url, init)
 }
 
 // The default of one second is too short on a busy machine.

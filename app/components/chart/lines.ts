@@ -28,9 +28,9 @@ const HIDDEN_MARK = { itemStyle: { opacity: 0 }, emphasis: { itemStyle: { opacit
  * Only a value between two gaps is always marked, because no line leads to it.
  */
 export function createLineWithGaps(values: readonly (number | null)[]) {
-  const hasNoNeighbours = (index: number) =>
+  const isIsolatedValue = (index: number) =>
     (values[index - 1] ?? null) === null && (values[index + 1] ?? null) === null
-  const showSymbol = values.some((value, index) => value !== null && hasNoNeighbours(index))
+  const showSymbol = values.some((value, index) => value !== null && isIsolatedValue(index))
   return {
     symbol: 'circle',
     symbolSize: 8,
@@ -39,7 +39,7 @@ export function createLineWithGaps(values: readonly (number | null)[]) {
     // `showSymbol` draws marks for all values, which is slow, so it is on only if a value without neighbours needs one.
     // The marks of the other values are then invisible until they are touched.
     data: values.map((value, index) =>
-      !showSymbol || value === null || hasNoNeighbours(index) ? value : { value, ...HIDDEN_MARK },
+      !showSymbol || value === null || isIsolatedValue(index) ? value : { value, ...HIDDEN_MARK },
     ),
   }
 }

@@ -3,7 +3,7 @@ import { loadCode } from '../../shell/load-code'
 import { withLoadingToast } from '../../shell/overlays'
 import { PAGE_ELEMENT_KEY, PAGE_KEY, usePage, usePageElement } from '../../shell/page'
 
-const loadViewer = () => import('./ImagePreview.vue')
+const loadPictureViewer = () => import('./ImagePreview.vue')
 
 /**
  * Returns functions that open and close a full-screen picture viewer. The code of the viewer is loaded when it is first
@@ -22,7 +22,7 @@ export function useImagePreview() {
    * closed, and rejects if its code can't be loaded.
    */
   async function previewImage(urls: string[], current: string | number = 0): Promise<void> {
-    const { default: ImagePreview } = await withLoadingToast(loadCode(loadViewer))
+    const { default: ImagePreview } = await withLoadingToast(loadCode(loadPictureViewer))
     closeImagePreview()
     const initialIndex = Math.max(0, typeof current === 'number' ? current : urls.indexOf(current))
     await new Promise<void>((resolve) => {

@@ -25,9 +25,9 @@ const UNZOOMED = { scale: 1, tx: 0, ty: 0 }
  */
 export function usePictureGestures(callbacks: {
   toggleToolbar(): void
-  handleLongPress(): void
+  reportLongPress(): void
   /** Whether there is a next (1) or previous (-1) picture. */
-  hasNeighbour(step: 1 | -1): boolean
+  hasNeighbourPicture(step: 1 | -1): boolean
   turnPage(step: 1 | -1): void
 }) {
   /** Zoom factor of the current picture, and how far it was moved from the centre of the screen, in px. */
@@ -43,7 +43,7 @@ export function usePictureGestures(callbacks: {
   let longPressTimer: ReturnType<typeof setTimeout> | undefined
 
   /** Returns the point between the first two fingers, and their distance. With one finger, the distance is 0. */
-  function measureCentreAndDistance() {
+  function measureFingerCentreAndDistance() {
     const [first, second = first] = fingers.values()
     return {
       x: (first.x + second.x) / 2,
@@ -55,18 +55,18 @@ export function usePictureGestures(callbacks: {
   function startGesture(event: PointerEvent) {
     ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
     fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    gestureStart = { time: event.timeStamp, ...measureCentreAndDistance(), ...transform.value }
+    gestureStart = { time: event.timeStamp, ...measureFingerCentreAndDistance(), ...transform.value }
     isTouched.value = true
     clearTimeout(longPressTimer)
     isPinch = fingers.size > 1
     if (isPinch) dragOffset.value = 0
-    else longPressTimer = setTimeout(callbacks.handleLongPress, LONG_PRESS_MS)
+    else longPressTimer = setTimeout(callbacks.reportLongPress, LONG_PRESS_MS)
   }
 
   function updateGesture(event: PointerEvent) {
     if (!fingers.has(event.pointerId)) return
     fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
-    const { x, y, distance } = measureCentreAndDistance()
+    const { x, y, distance } = measureFingerCentreAndDistance()
     const dx = x - gestureStart.x
     const dy = y - gestureStart.y
     if (Math.abs(dx) > MAX_LONG_PRESS_MOVE || Math.abs(dy) > MAX_LONG_PRESS_MOVE) clearTimeout(longPressTimer)
@@ -81,27 +81,27 @@ export function usePictureGestures(callbacks: {
     } else if (gestureStart.scale > 1) {
       transform.value = moved
     } else if (dragOffset.value || Math.abs(dx) > Math.max(MAX_TAP_MOVE, Math.abs(dy))) {
-      dragOffset.value = callbacks.hasNeighbour(dx < 0 ? 1 : -1) ? dx : dx / 3
+      dragOffset.value = callbacks.hasNeighbourPicture(dx < 0 ? 1 : -1) ? dx : dx / 3
     }
   }
 
   function endGesture(event: PointerEvent) {
     if (!fingers.has(event.pointerId)) return
-    const { x, y } = measureCentreAndDistance()
+    const { x, y } = measureFingerCentreAndDistance()
     fingers.delete(event.pointerId)
     clearTimeout(longPressTimer)
     // Compares the times at which the events happened, because a busy phone may handle them late.
     const duration = event.timeStamp - gestureStart.time
     if (!isPinch && event.type !== 'pointercancel') {
       const isSteady = Math.abs(x - gestureStart.x) < MAX_TAP_MOVE && Math.abs(y - gestureStart.y) < MAX_TAP_MOVE
-      if (isSteady && duration < MAX_TAP_MS) handleTap(event.timeStamp)
+      if (isSteady && duration < MAX_TAP_MS) toggleToolbarOrZoom(event.timeStamp)
       else if (dragOffset.value) finishSwipe(duration)
     }
     dragOffset.value = 0
     if (!fingers.size) keepPictureOnScreen(event.currentTarget as HTMLElement)
   }
 
-  function handleTap(time: number) {
+  function toggleToolbarOrZoom(time: number) {
     callbacks.toggleToolbar()
     const isDouble = time - lastTapTime < MAX_DOUBLE_TAP_MS
     lastTapTime = isDouble ? -Infinity : time
@@ -112,7 +112,7 @@ export function usePictureGestures(callbacks: {
     const step = dragOffset.value < 0 ? 1 : -1
     const distance = Math.abs(dragOffset.value)
     const isFarOrFast = distance > innerWidth * MIN_SWIPE_WIDTH || distance / duration > MIN_FLICK_SPEED
-    if (isFarOrFast && callbacks.hasNeighbour(step)) callbacks.turnPage(step)
+    if (isFarOrFast && callbacks.hasNeighbourPicture(step)) callbacks.turnPage(step)
   }
 
   /**

@@ -11,21 +11,21 @@ const MAX_PULL = 88
 /** Lets the user pull a list down from its top to load it again. */
 export function usePullRefresh(
   scroller: Readonly<Ref<HTMLElement | null>>,
-  canRefresh: () => boolean,
-  refresh: () => void,
+  canReloadList: () => boolean,
+  reloadList: () => void,
 ) {
   const pullDistance = ref(0)
   let startY: number | null = null
 
   function startPull({ touches }: TouchEvent) {
     const isAtTop = scroller.value?.scrollTop === 0
-    startY = canRefresh() && isAtTop && isSingleTouch(touches) ? touches[0].clientY : null
+    startY = canReloadList() && isAtTop && isSingleTouch(touches) ? touches[0].clientY : null
   }
   function updatePull({ touches }: TouchEvent) {
     if (startY !== null) pullDistance.value = Math.min(MAX_PULL, Math.max(0, (touches[0].clientY - startY) / 2))
   }
   function endPull() {
-    if (pullDistance.value >= MIN_PULL) refresh()
+    if (pullDistance.value >= MIN_PULL) reloadList()
     startY = null
     pullDistance.value = 0
   }

@@ -1,14 +1,11 @@
-/**
- * Connects the video that was loaded last with the media controls of the phone, which show its position and can change
- * it.
- */
+/** The media controls of the phone. They show the position of the video that was loaded last, and can change it. */
 
 const session = navigator.mediaSession as MediaSession | undefined
 const DEFAULT_STEP_SECONDS = 15
 let activeVideo: HTMLVideoElement | null = null
 
 /** Runs `change` and ignores errors, because some browsers support only a part of the media session. */
-function tryToChangeSession(change: () => void): void {
+function changeSessionIfSupported(change: () => void): void {
   try {
     change()
   } catch {
@@ -17,7 +14,7 @@ function tryToChangeSession(change: () => void): void {
 }
 
 function setActionHandler(action: MediaSessionAction, handler: MediaSessionActionHandler | null): void {
-  tryToChangeSession(() => session?.setActionHandler(action, handler))
+  changeSessionIfSupported(() => session?.setActionHandler(action, handler))
 }
 
 export function connectMediaSession(video: HTMLVideoElement): void {
@@ -37,12 +34,12 @@ export function connectMediaSession(video: HTMLVideoElement): void {
 export function updateMediaSessionState(video: HTMLVideoElement): void {
   if (video !== activeVideo || Number.isNaN(video.duration)) return
   const { duration, playbackRate, currentTime: position } = video
-  tryToChangeSession(() => session?.setPositionState({ duration, playbackRate, position }))
+  changeSessionIfSupported(() => session?.setPositionState({ duration, playbackRate, position }))
 }
 
 export function disconnectMediaSession(video: HTMLVideoElement): void {
   if (video !== activeVideo) return
   activeVideo = null
   for (const action of ['seekbackward', 'seekforward', 'seekto'] as const) setActionHandler(action, null)
-  tryToChangeSession(() => session?.setPositionState())
+  changeSessionIfSupported(() => session?.setPositionState())
 }

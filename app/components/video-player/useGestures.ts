@@ -43,7 +43,7 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
 
   let singleTapTimer: ReturnType<typeof setTimeout> | undefined
 
-  function handleSingleTap() {
+  function togglePlaybackOrControls() {
     singleTapTimer = undefined
     if (!screen.pseudoFullScreen) playback.togglePlay()
     else if (screen.isLocked || !screen.fullscreenControlsVisible) screen.showFullscreenControlsTemporarily()
@@ -59,7 +59,7 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
       playback.togglePlay()
       if (screen.pseudoFullScreen && !screen.isLocked) screen.showFullscreenControlsTemporarily()
     } else {
-      singleTapTimer = setTimeout(handleSingleTap, DOUBLE_TAP_MS)
+      singleTapTimer = setTimeout(togglePlaybackOrControls, DOUBLE_TAP_MS)
     }
   }
 
@@ -134,14 +134,14 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
     // The video has ended during the touch, which has reset the gesture.
     if (!touchOrigin) return
     clearTimeout(longPressTimer)
-    if (gestureMode.value === 'speed') playback.restoreRate()
+    if (gestureMode.value === 'speed') playback.restoreChosenPlaybackRate()
     if (gestureMode.value === 'seek') seekBySwipe()
     if (gestureMode.value) hintTimer = setTimeout(resetGesture, HINT_DURATION_MS)
     else if (!touchMoved) processTap()
   }
 
   function handleTouchCancel() {
-    if (gestureMode.value === 'speed') playback.restoreRate()
+    if (gestureMode.value === 'speed') playback.restoreChosenPlaybackRate()
     resetGesture()
   }
 

@@ -23,9 +23,9 @@ export function usePlayback(view: Readonly<ShallowRef<VideoCommands | null>>) {
   const pause = () => view.value?.pause()
   const toSeek = (sec: number, isDelay?: boolean) => view.value?.toSeek(sec, isDelay)
   const setPlaybackRate = (rate: number) => view.value?.setPlaybackRate(rate)
-  const restoreRate = () => setPlaybackRate(internalPlaybackRate.value)
-  const chooseRate = (rate: number) => void (internalPlaybackRate.value = rate)
-  const chooseFit = (fit: ObjectFit) => void (internalObjectFit.value = fit)
+  const restoreChosenPlaybackRate = () => setPlaybackRate(internalPlaybackRate.value)
+  const choosePlaybackRate = (rate: number) => void (internalPlaybackRate.value = rate)
+  const chooseObjectFit = (fit: ObjectFit) => void (internalObjectFit.value = fit)
 
   /** True for a moment after each change between play and pause, to show the new state on the video. */
   const showPlayFlash = ref(false)
@@ -39,12 +39,12 @@ export function usePlayback(view: Readonly<ShallowRef<VideoCommands | null>>) {
   })
   onScopeDispose(() => clearTimeout(flashTimer))
 
-  function updateFromEvent(...[name, data]: VideoEventArguments) {
+  function updatePlaybackState(...[name, data]: VideoEventArguments) {
     if (name === 'play') playing.value = true
     else if (name === 'pause' || name === 'ended' || name === 'error') playing.value = false
     else if (name === 'durationchange') duration.value = data
     else if (name === 'timeupdate') currentTime.value = data
-    if (name === 'ended') restoreRate()
+    if (name === 'ended') restoreChosenPlaybackRate()
   }
 
   return reactive({
@@ -61,10 +61,10 @@ export function usePlayback(view: Readonly<ShallowRef<VideoCommands | null>>) {
     togglePlay,
     toSeek,
     setPlaybackRate,
-    restoreRate,
-    chooseRate,
-    chooseFit,
-    updateFromEvent,
+    restoreChosenPlaybackRate,
+    choosePlaybackRate,
+    chooseObjectFit,
+    updatePlaybackState,
   })
 }
 export type Playback = ReturnType<typeof usePlayback>

@@ -53,7 +53,10 @@ export function usePseudoFullScreen(playback: Playback) {
   }
 
   let removeBackHandler: (() => void) | undefined
-  /** Handles the back button. Returns true, so that the page stays open. */
+  /**
+   * Leaves the full screen, or only shows the controls while the screen is locked. Returns true, so that the back
+   * button doesn't close the page.
+   */
   function leaveFullScreenUnlessLocked() {
     if (isLocked.value) showFullscreenControlsTemporarily()
     else togglePseudoFullScreen()
