@@ -96,7 +96,7 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
     /** Whether some of the data could not be loaded. */
     hasLoadError: computed(() => records.some(({ errorMessage }) => !!errorMessage.value)),
     /** Loads all data again. Resolves to true if everything was loaded. */
-    refresh: async () => (await Promise.all(records.map((record) => record.refresh()))).every(Boolean),
+    refreshAllData: async () => (await Promise.all(records.map((record) => record.refresh()))).every(Boolean),
     refreshContents: contents.refresh,
     changeInfo: spaceRecord.change,
   })

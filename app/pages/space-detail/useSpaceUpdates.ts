@@ -31,7 +31,7 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
     isNetworkConnected.value = connected
     if (!isReconnected) return
     withoutOfflineToasts(link.resume)
-    void withoutOfflineToasts(space.refresh)
+    void withoutOfflineToasts(space.refreshAllData)
   }
 
   /** Loads the data again after another page has changed the pets or devices of this space. */
@@ -40,7 +40,7 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
     closeSheets()
     showToast({ type: 'loading', centered: true })
     link.refresh()
-    const isDone = await space.refresh()
+    const isDone = await space.refreshAllData()
     showToast({ title: isDone ? '刷新成功' : '刷新失败', type: isDone ? 'success' : 'error', centered: true })
   }
   const stopListening = on('reloadPetDetail', handleReloadRequest)
