@@ -9,11 +9,11 @@ const clampFraction = (value: number) => Math.max(0, Math.min(1, value))
 
 /**
  * Turns the middle of a photo into a cartoon with dark outlines, in a circle with a white edge. Returns a PNG. It
- * doesn't search for an animal, so it works with every photo. `share` is how much of the photo's shorter side is
+ * doesn't search for an animal, so it works with every photo. `visibleShare` is how much of the photo's shorter side is
  * visible, from 0 to 1.
  */
-export async function drawCartoon(photo: Buffer, share = 1): Promise<Buffer> {
-  const resizedSize = Math.round(PICTURE_SIZE / share)
+export async function drawCartoon(photo: Buffer, visibleShare = 1): Promise<Buffer> {
+  const resizedSize = Math.round(PICTURE_SIZE / visibleShare)
   const margin = Math.floor((resizedSize - PICTURE_SIZE) / 2)
   const smoothed = await sharp(photo)
     .resize(resizedSize, resizedSize, { fit: 'cover' })

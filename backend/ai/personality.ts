@@ -50,5 +50,5 @@ export const personality: Questionnaire = {
     description: '十五个小问题，看看哪只宠物住在你的性格里。',
     children: questions.map(({ question }) => question),
   },
-  evaluate: findPersonality,
+  evaluateAnswers: findPersonality,
 }

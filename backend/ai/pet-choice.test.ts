@@ -18,7 +18,7 @@ async function getAdvice(...texts: string[]) {
     else if (question.type === 'Radio') answers[question.id] = option!.id
     else answers[question.id] = [answers[question.id] ?? [], option!.id].flat()
   }
-  const { advice } = (await petChoice.evaluate(answers)) as { advice: PetAdvice[] }
+  const { advice } = (await petChoice.evaluateAnswers(answers)) as { advice: PetAdvice[] }
   return advice.map((recommendation) => ({
     ...recommendation,
     kind: findBreed(recommendation.varietyId)!.catatoryName!,

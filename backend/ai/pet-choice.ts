@@ -53,8 +53,9 @@ const dislike = createChoiceQuestion(107, 'Radio', '下面哪件事，你最受�
 const ownWords = createTextQuestion(108, '最后两件小事，空着也没关系。', '一直想养的动物', '想给它起的名字')
 
 /**
- * What the user can offer for each need of an animal. `tolerance` is by how much the need may exceed it. `fitText` or
- * `lackText` explains the result, with the chosen answer in place of `$`.
+ * The needs of an animal, each with the question that shows whether the user can meet it. An animal is excluded if its
+ * need is higher than the answer by more than `tolerance`. `fitText` is for users who can meet the need, `lackText` for
+ * others. The chosen answer replaces `$`.
  */
 const RESOURCES = [
   { need: 'room', question: housing, tolerance: 1, fitText: '「$」住得下它', lackText: '它需要的地方比「$」大一些' },
@@ -97,11 +98,11 @@ function findWishesFor({ name }: Guide, answers: AnswersByQuestion) {
 }
 
 /** Compares an animal with the answers of a user. */
-function compareWithAnswers(guide: Guide, answers: AnswersByQuestion) {
+function compareAnimalWithAnswers(guide: Guide, answers: AnswersByQuestion) {
   const { needs, gives, bothers } = guide.choice!
   const wish = findWishesFor(guide, answers)
   const expectations = wishes.getChosenOptions(answers)
-  const isFulfilled = ({ meaning }: { meaning: string }) => gives.some((benefit) => benefit === meaning)
+  const isWishFulfilled = ({ meaning }: { meaning: string }) => gives.some((benefit) => benefit === meaning)
   const resources = RESOURCES.flatMap(({ need, question, tolerance, fitText, lackText }) =>
     question.getChosenOptions(answers).map(({ text, meaning }) => {
       const surplus = meaning - needs[need]
@@ -129,14 +130,14 @@ function compareWithAnswers(guide: Guide, answers: AnswersByQuestion) {
     about: guide.summary.split('。')[0],
     wish,
     sufficient: resources.filter(({ surplus }) => surplus >= 0).sort((a, b) => a.surplus - b.surplus),
-    fulfilled: expectations.filter(isFulfilled).map(({ text }) => text),
-    unfulfilled: expectations.filter((expectation) => !isFulfilled(expectation)).map(({ text }) => text),
+    fulfilled: expectations.filter(isWishFulfilled).map(({ text }) => text),
+    unfulfilled: expectations.filter((expectation) => !isWishFulfilled(expectation)).map(({ text }) => text),
     cautions: objections.filter(({ isBarrier }) => !isBarrier),
     /** Problems that make it impossible to recommend the animal. */
     barriers: objections.filter(({ isBarrier }) => isBarrier),
   }
 }
-type Comparison = ReturnType<typeof compareWithAnswers>
+type Comparison = ReturnType<typeof compareAnimalWithAnswers>
 
 /**
  * Returns how well an animal fits, in percent. The animal that the user has always wanted counts like two fulfilled
@@ -151,7 +152,7 @@ function calculateScore({ sufficient, fulfilled, unfulfilled, cautions, wish }: 
 }
 
 /** Returns sentences that explain a recommendation. They quote the answers of the user. */
-function createReason({ about, sufficient, fulfilled, unfulfilled, cautions, wish }: Comparison): unknown[] {
+function explainRecommendation({ about, sufficient, fulfilled, unfulfilled, cautions, wish }: Comparison): unknown[] {
   const cautionTexts = [
     ...cautions.map(({ explanation }) => explanation),
     ...(unfulfilled.length ? [`${joinQuotes(unfulfilled)}要靠别的伙伴`] : []),
@@ -169,7 +170,7 @@ function createReason({ about, sufficient, fulfilled, unfulfilled, cautions, wis
 }
 
 /** Returns a sentence about a protected animal that the user wants. Such animals are never recommended. */
-function explainProtection(answers: AnswersByQuestion, comparisons: Comparison[]) {
+function explainProtectedAnimal(answers: AnswersByQuestion, comparisons: Comparison[]) {
   for (const guide of GUIDES) {
     const protectionTag = guide.tags.find((tag) => tag.includes('保护'))
     const { wishedWord } = protectionTag ? findWishesFor(guide, answers) : {}
@@ -185,7 +186,7 @@ function explainMissingAnimals(impossible: Comparison[], possible: Comparison[])
   const missingAnimals = impossible
     .filter(({ wish }) => wish.wishedWord)
     .sort((a, b) => a.barriers.length - b.barriers.length)
-  // An answer that excludes an animal alone is more important than one of several that exclude it.
+  // An answer that is the only reason against an animal has more weight than one of several reasons.
   const weights: Record<string, number> = {}
   for (const { barriers } of impossible)
     for (const { text } of barriers) weights[text] = (weights[text] ?? 0) + 1 / barriers.length ** 2
@@ -201,10 +202,10 @@ function explainMissingAnimals(impossible: Comparison[], possible: Comparison[])
 
 /** Returns the best animals, but at first only two of each category. */
 function selectRecommendations<Candidate extends Comparison>(ranking: Candidate[]) {
-  const isOverLimit = ({ breed }: Candidate, position: number) =>
+  const isOverCategoryLimit = ({ breed }: Candidate, position: number) =>
     ranking.slice(0, position).filter((comparison) => comparison.breed.catatoryId === breed.catatoryId).length >=
     MAX_PER_CATEGORY
-  const overLimit = ranking.filter(isOverLimit)
+  const overLimit = ranking.filter(isOverCategoryLimit)
   const selected = [...ranking.filter((comparison) => !overLimit.includes(comparison)), ...overLimit].slice(
     0,
     MAX_RECOMMENDATIONS,
@@ -215,7 +216,7 @@ function selectRecommendations<Candidate extends Comparison>(ranking: Candidate[
 async function createAdvice(answers: AnswersByQuestion): Promise<PetAdvice[]> {
   const [, petName] = ownWords.getEnteredTexts(answers)
   await waitForGuides()
-  const comparisons = GUIDES.filter((guide) => guide.choice).map((guide) => compareWithAnswers(guide, answers))
+  const comparisons = GUIDES.filter((guide) => guide.choice).map((guide) => compareAnimalWithAnswers(guide, answers))
   const hasAnimalWish = comparisons.some(({ wish }) => wish.isCategoryWished)
   const possible = comparisons
     .filter(({ barriers }) => !barriers.length)
@@ -224,14 +225,14 @@ async function createAdvice(answers: AnswersByQuestion): Promise<PetAdvice[]> {
   const impossible = comparisons.filter(({ barriers }) => barriers.length)
   const explanations = [
     petName && petName.length <= MAX_PET_NAME_LENGTH && `叫它「${petName}」吧`,
-    explainProtection(answers, comparisons),
+    explainProtectedAnimal(answers, comparisons),
     ...explainMissingAnimals(impossible, possible),
   ]
   return selectRecommendations(possible).map((comparison, index) => ({
     varietyId: comparison.breed.id,
     name: comparison.breed.name,
     score: comparison.score,
-    reason: [...createReason(comparison), ...(index ? [] : explanations)]
+    reason: [...explainRecommendation(comparison), ...(index ? [] : explanations)]
       .filter(Boolean)
       .map((sentence) => `${sentence}。`)
       .join(''),
@@ -247,5 +248,5 @@ export const petChoice: Questionnaire = {
     description: '聊聊你的生活，我来看看哪只小动物适合你。',
     children: [housing, time, money, experience, wishes, household, dislike, ownWords].map(({ question }) => question),
   },
-  evaluate: async (answers) => ({ advice: await createAdvice(answers) }),
+  evaluateAnswers: async (answers) => ({ advice: await createAdvice(answers) }),
 }

@@ -11,10 +11,11 @@ const REFUSAL = '(?<![不要想])(?:不(?:要|想|敢|能|让|喜欢)|别|怕|�
 const REFUSAL_BEFORE = new RegExp(`${REFUSAL}[养要]?${ANIMAL_LIST}$`)
 const REFUSAL_AFTER = new RegExp(`^${ANIMAL_LIST}毛?都?(?:过敏|除外)`)
 /**
- * Whether the text before an animal's name expresses a wish. "不要太吵的狗" ("no loud dog") is neither a refusal of
- * dogs nor a wish for one, but "不要太吵，想养狗" ("not too loud, I want a dog") is a wish.
+ * Whether the user wants the animal whose name follows the text. The words directly before the name must contain no
+ * refusal: "不要太吵，想养狗" ("not too loud, I want a dog") is a wish for a dog, "不要太吵的狗" ("no loud dog") is
+ * not.
  */
-const hasWishAtEnd = (textBefore: string) =>
+const isWishBeforeAnimal = (textBefore: string) =>
   !new RegExp(REFUSAL).test(textBefore.split(/[，。；！？,.;!?\s]|(?<!不)[想要]/).at(-1)!)
 
 const getCategoryPattern = ({ id, catatoryId }: VarietyRecord) =>
@@ -40,7 +41,7 @@ export function findWishes(text: string, breed: VarietyRecord) {
       return {
         word,
         isRefused,
-        isWished: !isRefused && hasWishAtEnd(textBefore),
+        isWished: !isRefused && isWishBeforeAnimal(textBefore),
         isThisBreed: !otherNames.includes(word),
       }
     },

@@ -18,7 +18,7 @@ const PHOTO_COUNTS = defineDailyLimit('photos-to-draw')
 /** Returns a function that reads the uploaded photo of a request. It refuses clients that send too many photos. */
 export function createPhotoReceiver(store: Store) {
   const dailyPhotos = createDailyLimit(store, PHOTO_COUNTS, MAX_PHOTOS_PER_DAY)
-  /** Ids of the clients with photos in memory, once for each photo. An id is removed when the reply was sent. */
+  /** The client id of each photo that is being processed. It is removed when the reply was sent. */
   const activeClients: string[] = []
 
   return async (request: FastifyRequest, reply: FastifyReply, maxSize = 50 * MEGABYTE): Promise<Buffer> => {

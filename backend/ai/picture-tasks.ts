@@ -39,8 +39,8 @@ export const pictureTasks: RouteModule = ({ api, store, bus, dataDir }) => {
   async function drawTaskPicture({ owner, photo }: PictureTask): Promise<Partial<PictureTask>> {
     try {
       if (plan.failure) return { status: 'FAIL', errorMessage: plan.failure }
-      const draw = async () => drawCartoon(await readFile(buildFilePath(dataDir, photo)))
-      const cartoon = await runPictureWork(`user ${owner}`, draw)
+      const drawPhotoAsCartoon = async () => drawCartoon(await readFile(buildFilePath(dataDir, photo)))
+      const cartoon = await runPictureWork(`user ${owner}`, drawPhotoAsCartoon)
       return { status: 'SUCCESS', picture: await saveGeneratedFile(dataDir, cartoon, 'png') }
     } catch (error) {
       console.error('A cartoon could not be drawn:', error)
@@ -55,7 +55,7 @@ export const pictureTasks: RouteModule = ({ api, store, bus, dataDir }) => {
    * Draws the cartoon and saves the result when the drawing time is over. If the backend closes before that, it
    * repeats the task after the next start.
    */
-  async function finishTask(task: PictureTask) {
+  async function finishPictureTask(task: PictureTask) {
     const changes = await drawTaskPicture(task)
     // Never waits longer than the drawing time, because the clock may have been wrong when the task began.
     const remainingTime = Math.min(Math.max(0, task.readyAt - Date.now()), plan.time ?? DRAWING_TIME_MS)
@@ -67,7 +67,7 @@ export const pictureTasks: RouteModule = ({ api, store, bus, dataDir }) => {
   // Removes tasks after a day, together with their pictures.
   runPeriodically(HOUR, { api }, () => tasks.removeOldest(({ readyAt }) => Math.abs(Date.now() - readyAt) > 24 * HOUR))
   // Continues the tasks that were running when the backend stopped.
-  for (const task of tasks.filter(({ status }) => status === 'RUNNING')) void finishTask(task)
+  for (const task of tasks.filter(({ status }) => status === 'RUNNING')) void finishPictureTask(task)
 
   api.post(PET_SPACE.ASYNC_IMG2IMG, async (request, reply) => {
     const file = await receivePhoto(request, reply)
@@ -78,7 +78,7 @@ export const pictureTasks: RouteModule = ({ api, store, bus, dataDir }) => {
     )
     const readyAt = Date.now() + (plan.time ?? DRAWING_TIME_MS)
     const task = tasks.add({ owner: request.user.id, status: 'RUNNING', photo, readyAt })
-    void finishTask(task)
+    void finishPictureTask(task)
     return ok(task.id)
   })
 

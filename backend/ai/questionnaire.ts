@@ -3,7 +3,7 @@ import type { AnswersByQuestion, SurveyProject, SurveyQuestion } from '../../app
 /** A questionnaire, and a function that returns the result for a user's answers. */
 export interface Questionnaire {
   survey: SurveyProject['survey']
-  evaluate: (answers: AnswersByQuestion) => unknown
+  evaluateAnswers: (answers: AnswersByQuestion) => unknown
 }
 
 /** The text of each choice, with the value that it has for the evaluation. */

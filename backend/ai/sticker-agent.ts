@@ -11,10 +11,13 @@ const MEGABYTE = 1024 * 1024
 
 type StickerLink = Omit<Sticker, 'picture'> & { url: string }
 
-/** Formats the reply like a real AI agent, which returns a text with the links in it. */
-function formatAgentReply(stickers: StickerLink[], oldForm = false): string {
+/**
+ * Formats the reply like a real AI agent, which returns a text with the links in it. With `isOldForm`, the links have
+ * no Markdown.
+ */
+function formatAgentReply(stickers: StickerLink[], isOldForm = false): string {
   const entries = stickers.map(({ title, text, url }, index) =>
-    oldForm
+    isOldForm
       ? `${index + 1}. **${title}** 配文："${text}" 下载链接：${url}`
       : `${index + 1}. **【${title}】**配文：${text}下载链接：[点击查看](${url})`,
   )

@@ -9,7 +9,7 @@ import { petChoice } from './pet-choice'
 import type { Questionnaire } from './questionnaire'
 import { limitWriting } from '../users/writing-limit'
 
-const PROJECTS: Record<string, Questionnaire> = { omjgxG: petChoice, lZE88D: personality }
+const QUESTIONNAIRES: Record<string, Questionnaire> = { omjgxG: petChoice, lZE88D: personality }
 
 interface AnswerRecord {
   id: number
@@ -24,7 +24,7 @@ export const surveys: RouteModule = ({ api, store }) => {
   const answers = store.open(ANSWERS)
   const sessions = createSessions(store)
 
-  const requireProject = (id: string) => PROJECTS[id] ?? refuse(NOT_POSSIBLE, '没有找到这份问卷')
+  const requireQuestionnaire = (id: string) => QUESTIONNAIRES[id] ?? refuse(NOT_POSSIBLE, '没有找到这份问卷')
 
   /**
    * Creates a route handler that also checks the token in the parameters. The real survey service is separate from the
@@ -40,37 +40,38 @@ export const surveys: RouteModule = ({ api, store }) => {
 
   api.get(
     PET.LOAD_PROJECT,
-    createSurveyHandler(({ input }) => ({ survey: requireProject(input.text('projectId')).survey })),
+    createSurveyHandler(({ input }) => ({ survey: requireQuestionnaire(input.text('projectId')).survey })),
   )
 
+  function getOwnAnswerIds({ user, input }: FastifyRequest) {
+    const userAnswers = answers
+      .where('userId', user.id)
+      .filter(({ projectId }) => input.matches('projectId', projectId))
+    return userAnswers.reverse().map(({ id }) => ({ answerId: id }))
+  }
+  api.get(PET.GET_MY_ANSWER, createSurveyHandler(getOwnAnswerIds))
+
+  function saveAnswers({ user, input }: FastifyRequest) {
+    const projectId = input.text('projectId')
+    requireQuestionnaire(projectId)
+    const answer = input.fields.answer as AnswersByQuestion
+    if (Object.prototype.toString.call(answer) !== '[object Object]') refuse(400, '答案格式不正确')
+    limitWriting(store, user.id, JSON.stringify(answer))
+    return { answerId: answers.add({ userId: user.id, projectId, answer }).id }
+  }
+  api.post(PET.SAVE_ANSWER, createSurveyHandler(saveAnswers))
+
+  function evaluateSavedAnswers(questionnaire: Questionnaire, { user, input }: FastifyRequest) {
+    const savedAnswer = answers.get(input.text('answerId'))
+    const isOwnAnswer = savedAnswer?.userId === user.id && QUESTIONNAIRES[savedAnswer.projectId] === questionnaire
+    return isOwnAnswer ? questionnaire.evaluateAnswers(savedAnswer.answer) : refuse(NOT_POSSIBLE, '没有找到这份答案')
+  }
   api.get(
-    PET.GET_MY_ANSWER,
-    createSurveyHandler(({ user, input }) => {
-      const userAnswers = answers
-        .where('userId', user.id)
-        .filter(({ projectId }) => input.matches('projectId', projectId))
-      return userAnswers.reverse().map(({ id }) => ({ answerId: id }))
-    }),
+    PET.GET_AI_ADVICE,
+    createSurveyHandler((request) => evaluateSavedAnswers(petChoice, request)),
   )
-
-  api.post(
-    PET.SAVE_ANSWER,
-    createSurveyHandler(({ user, input }) => {
-      const projectId = input.text('projectId')
-      requireProject(projectId)
-      const answer = input.fields.answer as AnswersByQuestion
-      if (Object.prototype.toString.call(answer) !== '[object Object]') refuse(400, '答案格式不正确')
-      limitWriting(store, user.id, JSON.stringify(answer))
-      return { answerId: answers.add({ userId: user.id, projectId, answer }).id }
-    }),
+  api.get(
+    PET.GET_PET_PERSONALITY,
+    createSurveyHandler((request) => evaluateSavedAnswers(personality, request)),
   )
-
-  const createEvaluationHandler = (project: Questionnaire) =>
-    createSurveyHandler(({ user, input }) => {
-      const savedAnswer = answers.get(input.text('answerId'))
-      const isOwnAnswer = savedAnswer?.userId === user.id && PROJECTS[savedAnswer.projectId] === project
-      return isOwnAnswer ? project.evaluate(savedAnswer.answer) : refuse(NOT_POSSIBLE, '没有找到这份答案')
-    })
-  api.get(PET.GET_AI_ADVICE, createEvaluationHandler(petChoice))
-  api.get(PET.GET_PET_PERSONALITY, createEvaluationHandler(personality))
 }

@@ -27,16 +27,16 @@ export const comments: RouteModule = ({ api, store, bus }) => {
       commentContent: content,
       commentTime: createTime,
       likeCount: writings.countLikes(comment),
-      likedStatus: marks.getStatus(reader?.id, 'like', id),
+      likedStatus: marks.getMarkStatus(reader?.id, 'like', id),
       childCommentCount: table.where('threadId', id).length,
       ...(toUserId && { toUserId, toUserName: writings.getAuthor(toUserId).username }),
     }
   }
 
   /** Returns a page of comments, sorted by time or by likes as the request asks. */
-  function createCommentPageReply(request: FastifyRequest, comments: Comment[], newestFirst: boolean) {
+  function createCommentPageReply(request: FastifyRequest, comments: Comment[], isNewestFirst: boolean) {
     const { input } = request
-    comments.sort((a, b) => (newestFirst ? b.createTime - a.createTime : a.createTime - b.createTime))
+    comments.sort((a, b) => (isNewestFirst ? b.createTime - a.createTime : a.createTime - b.createTime))
     if (input.number('sort') === SORT_BY_LIKES) comments.sort((a, b) => writings.countLikes(b) - writings.countLikes(a))
     const { list, total } = paginate(comments, input)
     const reader = findSignedInUser(request)

@@ -29,33 +29,35 @@ const MARKS = defineTable<Mark>('marks', () =>
   ),
 )
 
+/** Returns functions to read, count and change the likes, favourites and other marks of users. */
 export function createMarkAccess(store: Store) {
   const table = store.open(MARKS)
-  const has = (userId: Id | undefined, kind: MarkKind, targetId: Id) =>
+  const hasMarked = (userId: Id | undefined, kind: MarkKind, targetId: Id) =>
     !!table.get(`${userId} ${buildMarkKey(kind, targetId)}`)
 
   return {
-    has,
-    /** Returns 1 or 0, the form in which replies contain it. */
-    getStatus: (userId: Id | undefined, kind: MarkKind, targetId: Id) => (has(userId, kind, targetId) ? 1 : 0),
-    countByTarget: (kind: MarkKind, targetId: Id) => table.where('place', buildMarkKey(kind, targetId)).length,
+    hasMarked,
+    /** Returns 1 if the user has marked the target, otherwise 0. Replies contain this number. */
+    getMarkStatus: (userId: Id | undefined, kind: MarkKind, targetId: Id) =>
+      hasMarked(userId, kind, targetId) ? 1 : 0,
+    countMarks: (kind: MarkKind, targetId: Id) => table.where('place', buildMarkKey(kind, targetId)).length,
     /** Returns the marks that a user, post, comment or answer has received, latest first. */
-    getByTarget: (kind: MarkKind, targetId: Id) => table.where('place', buildMarkKey(kind, targetId)).reverse(),
+    getReceivedMarks: (kind: MarkKind, targetId: Id) => table.where('place', buildMarkKey(kind, targetId)).reverse(),
     /** Returns the marks that a user has given, latest first. */
-    getByUser: (userId: Id, kind: MarkKind) =>
+    getGivenMarks: (userId: Id, kind: MarkKind) =>
       table
         .where('userId', userId)
         .filter((mark) => mark.kind === kind)
         .reverse(),
 
-    set(userId: number, kind: MarkKind, targetId: Id, isSet: boolean) {
+    setMark(userId: number, kind: MarkKind, targetId: Id, isSet: boolean) {
       const mark = createMark(userId, kind, targetId, Date.now())
       if (!isSet) table.remove(mark.id)
       else if (!table.get(mark.id)) table.add(mark)
     },
 
     /** Removes the marks of a user, post, comment or answer that was deleted. */
-    removeByTarget(targetId: Id, kinds: MarkKind[] = ['like', 'dislike', 'favourite', 'view']) {
+    removeReceivedMarks(targetId: Id, kinds: MarkKind[] = ['like', 'dislike', 'favourite', 'view']) {
       for (const kind of kinds)
         for (const { id } of table.where('place', buildMarkKey(kind, targetId))) table.remove(id)
     },

@@ -16,8 +16,8 @@ export function getSocialCounts(store: Store, userId: Id) {
   const posts = writings.posts.where('creator', userId)
   return {
     postCount: posts.length,
-    fansCount: marks.countByTarget('follow', userId),
-    followingCount: marks.getByUser(userId, 'follow').length,
+    fansCount: marks.countMarks('follow', userId),
+    followingCount: marks.getGivenMarks(userId, 'follow').length,
     likesCount: posts.reduce((sum, post) => sum + writings.countLikes(post) + writings.countFavourites(post), 0),
   }
 }
@@ -36,7 +36,7 @@ export const people: RouteModule = ({ api, store, bus }) => {
   const phoneBook = createPhoneBook(store)
 
   function toCommunityUser({ id, nickname, avatar, signature }: UserInfo, reader?: UserInfo): CommunityUser {
-    const hasFollowed = marks.has(reader?.id, 'follow', id)
+    const hasFollowed = marks.hasMarked(reader?.id, 'follow', id)
     return { id, username: nickname, headerUrl: avatar, description: signature, hasFollowed }
   }
 
@@ -56,10 +56,10 @@ export const people: RouteModule = ({ api, store, bus }) => {
     })
   }
   addUserListRoute(COMMUNITY.FOLLOWERS, (userId) =>
-    marks.getByTarget('follow', userId).map((mark) => ({ ...mark, person: mark.userId })),
+    marks.getReceivedMarks('follow', userId).map((mark) => ({ ...mark, person: mark.userId })),
   )
   addUserListRoute(COMMUNITY.FOLLOWEES, (userId) =>
-    marks.getByUser(userId, 'follow').map((mark) => ({ ...mark, person: mark.of })),
+    marks.getGivenMarks(userId, 'follow').map((mark) => ({ ...mark, person: mark.of })),
   )
 
   /**
@@ -68,12 +68,12 @@ export const people: RouteModule = ({ api, store, bus }) => {
    */
   function getRecommendedUsers(reader?: UserInfo): UserInfo[] {
     const isFollowing = (follower?: UserInfo, followed?: UserInfo) =>
-      !!followed && marks.has(follower?.id, 'follow', followed.id)
-    const hasNoConnection = (account: UserInfo) =>
+      !!followed && marks.hasMarked(follower?.id, 'follow', followed.id)
+    const isStrangerToReader = (account: UserInfo) =>
       !isSameId(account.id, reader?.id) && !isFollowing(reader, account) && !isFollowing(account, reader)
-    const countFollowers = ({ id }: UserInfo) => marks.countByTarget('follow', id)
+    const countFollowers = ({ id }: UserInfo) => marks.countMarks('follow', id)
     return accounts
-      .filter((account) => countFollowers(account) > 0 && hasNoConnection(account))
+      .filter((account) => countFollowers(account) > 0 && isStrangerToReader(account))
       .sort((a, b) => countFollowers(b) - countFollowers(a))
   }
 
@@ -101,15 +101,15 @@ export const people: RouteModule = ({ api, store, bus }) => {
   const readUserId = (input: Input) => input.text('userId') || input.text('targetUserId') || input.text('entityId')
 
   api.get(COMMUNITY.FOLLOW, publicRoute, (request) =>
-    ok(marks.getStatus(findSignedInUser(request)?.id, 'follow', readUserId(request.input))),
+    ok(marks.getMarkStatus(findSignedInUser(request)?.id, 'follow', readUserId(request.input))),
   )
 
   function setFollowed(user: UserInfo, input: Input, isFollowed: boolean) {
     const followedUser = accounts.get(readUserId(input)) ?? refuse(NOT_POSSIBLE, '用户不存在')
     if (isSameId(followedUser.id, user.id)) refuse(NOT_POSSIBLE, '不能关注自己')
-    marks.set(user.id, 'follow', followedUser.id, isFollowed)
+    marks.setMark(user.id, 'follow', followedUser.id, isFollowed)
     // Two users who follow each other are friends.
-    const noticeTexts: [string, string] = marks.has(followedUser.id, 'follow', user.id)
+    const noticeTexts: [string, string] = marks.hasMarked(followedUser.id, 'follow', user.id)
       ? ['也关注了', '您，你们已经是好友。']
       : ['关注了', '您。您也关注对方，就是好友了。']
     const page = `/pagesB/user/visitor-profile/visitor-profile?userId=${user.id}`
@@ -119,5 +119,5 @@ export const people: RouteModule = ({ api, store, bus }) => {
   api.post(COMMUNITY.FOLLOW, ({ user, input }) => setFollowed(user, input, input.text('follow') !== 'false'))
   api.post(COMMUNITY_PATHS.UNFOLLOW, ({ user, input }) => setFollowed(user, input, false))
 
-  bus.on('account-deleted', (userId) => marks.removeByTarget(userId, ['follow']))
+  bus.on('account-deleted', (userId) => marks.removeReceivedMarks(userId, ['follow']))
 }

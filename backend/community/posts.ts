@@ -78,10 +78,10 @@ export const posts: RouteModule = ({ api, store, bus }) => {
   }
 
   /**
-   * Returns a function that converts posts for a list and shortens long texts. Authors get the full text for a day,
-   * because the app compares it with what it has sent.
+   * Converts a post for a list and shortens a long text. Authors get the full text for a day, because the app compares
+   * it with what it has sent.
    */
-  const createPostListConverter = (reader?: UserInfo) => (post: Post) => {
+  function toListedPost(post: Post, reader?: UserInfo): PostRecord {
     const { content, creator, createTime } = post
     const isComplete = content.length <= MAX_LISTED_LENGTH || (creator === reader?.id && createTime > Date.now() - DAY)
     return toPostRecord(
@@ -92,15 +92,15 @@ export const posts: RouteModule = ({ api, store, bus }) => {
   api.get<{ Params: { id: string } }>(toRoutePath(COMMUNITY.POST_DETAIL), publicRoute, (request) => {
     const post = writings.requirePost(request.params.id)
     const reader = findSignedInUser(request)
-    if (reader) marks.set(reader.id, 'view', post.id, true)
+    if (reader) marks.setMark(reader.id, 'view', post.id, true)
     return ok<PostDetail>({
       post: toPostRecord(post),
       user: writings.getAuthor(post.creator),
       likeCount: writings.countLikes(post),
-      likeStatus: marks.getStatus(reader?.id, 'like', post.id),
-      followStatus: marks.getStatus(reader?.id, 'follow', post.creator),
+      likeStatus: marks.getMarkStatus(reader?.id, 'like', post.id),
+      followStatus: marks.getMarkStatus(reader?.id, 'follow', post.creator),
       collectedCount: writings.countFavourites(post),
-      collectedStatus: marks.getStatus(reader?.id, 'favourite', post.id),
+      collectedStatus: marks.getMarkStatus(reader?.id, 'favourite', post.id),
     })
   })
 
@@ -110,7 +110,7 @@ export const posts: RouteModule = ({ api, store, bus }) => {
     const userId = input.text('userId') || reader?.id || refuse(400, '参数 userId 不正确')
     // Nobody can see the favourites of another user.
     if (input.fields.collected) {
-      const favourites = isSameId(userId, reader?.id) ? marks.getByUser(userId, 'favourite') : []
+      const favourites = isSameId(userId, reader?.id) ? marks.getGivenMarks(userId, 'favourite') : []
       return favourites.flatMap(({ of: postId }) => table.get(postId) ?? [])
     }
     const type = input.number('type') ?? input.number('module')
@@ -124,14 +124,14 @@ export const posts: RouteModule = ({ api, store, bus }) => {
       writings.countLikes(post) + (input.has('recommend') ? 3 * writings.countFavourites(post) : 0)
     if (input.has('recommend') || input.has('sortingFields')) found.sort((a, b) => getPopularity(b) - getPopularity(a))
     const { list, total } = paginate(found, input)
-    return ok({ list: list.map(createPostListConverter(reader)), total })
+    return ok({ list: list.map((post) => toListedPost(post, reader)), total })
   })
 
   api.get(COMMUNITY.USER_FAVOURITE_DETAILS, ({ user, input }) => {
-    const favourites = marks.getByUser(user.id, 'favourite').flatMap(({ of: postId }) => table.get(postId) ?? [])
+    const favourites = marks.getGivenMarks(user.id, 'favourite').flatMap(({ of: postId }) => table.get(postId) ?? [])
     const offset = input.number('offset') ?? 0
     const limit = Math.min(input.number('limit') ?? 10, 100)
-    return ok(favourites.slice(offset, offset + limit).map(createPostListConverter(user)))
+    return ok(favourites.slice(offset, offset + limit).map((post) => toListedPost(post, user)))
   })
 
   api.get(COMMUNITY.SEARCH, publicRoute, (request) => {
@@ -139,15 +139,16 @@ export const posts: RouteModule = ({ api, store, bus }) => {
     // The keyword must be short, because a search for a long text in a long article can take a quarter of a second.
     const keyword = input.text('keyword', MAX_NAME_LENGTH).toLowerCase()
     if (!keyword) refuse(NOT_POSSIBLE, '请输入搜索关键词')
-    const hasMatchingName = (userId: number) => !!writings.getAuthor(userId).username?.toLowerCase().includes(keyword)
+    const hasMatchingName = (authorId: number) =>
+      !!writings.getAuthor(authorId).username?.toLowerCase().includes(keyword)
     const isMatchingPost = (post: Post) =>
       post.type !== POST_TYPE.QUESTION && (getSearchedText(post).includes(keyword) || hasMatchingName(post.creator))
     const found = sortNewestFirst(table.filter(isMatchingPost))
     const isFirstPage = (input.number('current') ?? input.number('pageNo') ?? 1) === 1
     const reader = findSignedInUser(request)
     if (found.length && isFirstPage) searchStatistics.countSearch(keyword, getClientId(request))
-    const rows = paginateUsersOrPosts(found, input).map(createPostListConverter(reader))
-    const list = rows.map((row) => ({ ...row, likedStatus: marks.getStatus(reader?.id, 'like', row.id) }))
+    const rows = paginateUsersOrPosts(found, input).map((post) => toListedPost(post, reader))
+    const list = rows.map((row) => ({ ...row, likedStatus: marks.getMarkStatus(reader?.id, 'like', row.id) }))
     return ok({ list, total: found.length })
   })
 

@@ -35,7 +35,7 @@ export const questions: RouteModule = ({ api, store, bus }) => {
       viewCount: writings.countViews(question),
       answerCount: answers.where('questionId', id).length,
       likeCount: writings.countLikes(question),
-      likedStatus: marks.getStatus(reader?.id, 'like', id),
+      likedStatus: marks.getMarkStatus(reader?.id, 'like', id),
       bestAnswerId: bestAnswerId ?? null,
     }
   }
@@ -51,16 +51,16 @@ export const questions: RouteModule = ({ api, store, bus }) => {
       createTime,
       content,
       likeCount: writings.countLikes(answer),
-      likedStatus: marks.getStatus(reader?.id, 'like', id),
-      dislikeCount: dislikes + marks.countByTarget('dislike', id),
-      dislikedStatus: marks.getStatus(reader?.id, 'dislike', id),
+      likedStatus: marks.getMarkStatus(reader?.id, 'like', id),
+      dislikeCount: dislikes + marks.countMarks('dislike', id),
+      dislikedStatus: marks.getMarkStatus(reader?.id, 'dislike', id),
     }
   }
 
   api.get<{ Params: { id: string } }>(toRoutePath(COMMUNITY.QUESTION_DETAIL), publicRoute, (request) => {
     const question = requireQuestion(request.params.id)
     const reader = findSignedInUser(request)
-    if (reader) marks.set(reader.id, 'view', question.id, true)
+    if (reader) marks.setMark(reader.id, 'view', question.id, true)
     return ok(toQuestionRecord(question, reader))
   })
 

@@ -23,22 +23,22 @@ export const reactions: RouteModule = ({ api, store }) => {
   const marks = createMarkAccess(store)
   const reports = store.open(REPORTS)
 
-  function requireTarget(input: Input) {
+  function requireReactionTarget(input: Input) {
     const kind = input.number('entityType') ?? 0
     const table = { [ENTITY.COMMENT]: comments, [ENTITY.ANSWER]: answers }[kind] ?? posts
     return { kind, ...(table.get(input.text('entityId')) ?? refuse(GONE, '内容已被删除')) }
   }
 
   function setReaction(user: UserInfo, input: Input, reaction: 'like' | 'dislike', isSet: boolean) {
-    const { kind, ...target } = requireTarget(input)
+    const { kind, ...target } = requireReactionTarget(input)
     const { id, creator, content } = target
     // For comments, the app sends the same request to add and to remove a like.
-    const isActive = isSet && !(kind === ENTITY.COMMENT && marks.has(user.id, reaction, id))
-    marks.set(user.id, reaction, id, isActive)
-    if (isActive) marks.set(user.id, reaction === 'like' ? 'dislike' : 'like', id, false)
+    const isActive = isSet && !(kind === ENTITY.COMMENT && marks.hasMarked(user.id, reaction, id))
+    marks.setMark(user.id, reaction, id, isActive)
+    if (isActive) marks.setMark(user.id, reaction === 'like' ? 'dislike' : 'like', id, false)
     if (isActive && reaction === 'like')
       addCommunityNotice(store, creator, user, '赞了', `您的「${getExcerpt(content)}」。`, buildPagePath(target))
-    return ok({ likedStatus: marks.getStatus(user.id, 'like', id) })
+    return ok({ likedStatus: marks.getMarkStatus(user.id, 'like', id) })
   }
   api.post(COMMUNITY.LIKE, ({ user, input }) => setReaction(user, input, 'like', true))
   api.post(COMMUNITY_PATHS.UNLIKE, ({ user, input }) => setReaction(user, input, 'like', false))
@@ -47,20 +47,20 @@ export const reactions: RouteModule = ({ api, store }) => {
 
   const FAVOURITE: MarkKind = 'favourite'
   api.get(COMMUNITY.FAVOURITE_STATUS, publicRoute, (request) =>
-    ok(marks.getStatus(findSignedInUser(request)?.id, FAVOURITE, request.input.text('entityId'))),
+    ok(marks.getMarkStatus(findSignedInUser(request)?.id, FAVOURITE, request.input.text('entityId'))),
   )
   api.get(COMMUNITY.FAVOURITE_COUNT, publicRoute, ({ input }) => {
     const post = posts.get(input.text('entityId'))
     return ok(post ? countFavourites(post) : 0)
   })
   api.post(COMMUNITY.FAVOURITE_TOGGLE, ({ user, input }) => {
-    const { id } = requireTarget(input)
-    marks.set(user.id, FAVOURITE, id, !marks.has(user.id, FAVOURITE, id))
+    const { id } = requireReactionTarget(input)
+    marks.setMark(user.id, FAVOURITE, id, !marks.hasMarked(user.id, FAVOURITE, id))
     return ok(true)
   })
   api.post(COMMUNITY.POST_COLLECT, ({ user, input }) => {
     const post = posts.get(input.text('postId')) ?? refuse(NOT_POSSIBLE, '帖子已删除')
-    marks.set(user.id, FAVOURITE, post.id, !!input.fields.collected)
+    marks.setMark(user.id, FAVOURITE, post.id, !!input.fields.collected)
     return ok(true)
   })
 

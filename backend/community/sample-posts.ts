@@ -7,15 +7,15 @@ const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
 const buildPhotoUrl = (name: string) => `/static/sample/${name.includes('/') ? name : `photo/${name}`}.jpg`
-const createMediaText = (photos: string[]) =>
-  photos.length ? JSON.stringify(photos.map((name) => ({ type: 'image', url: buildPhotoUrl(name) }))) : ''
+const createMediaJson = (photoNames: string[]) =>
+  photoNames.length ? JSON.stringify(photoNames.map((name) => ({ type: 'image', url: buildPhotoUrl(name) }))) : ''
 
 type SamplePost = Partial<Post> &
   Pick<Post, 'id' | 'creator' | 'title' | 'content'> & { photos?: string[]; ago: number }
 
 const createPost = ({ photos = [], ago, ...post }: SamplePost): Post => ({
   type: POST_TYPE.IDEA,
-  media: createMediaText(photos),
+  media: createMediaJson(photos),
   likes: 0,
   favourites: 0,
   views: 0,

@@ -24,7 +24,7 @@ const MAX_WORD_LENGTH = 20
 export function createSearchStatistics(store: Store) {
   const table = store.open(SEARCHED_WORDS)
   return {
-    /** `searcherId` is the id of a user, or the address of a guest. */
+    /** Counts a search. `searcherId` contains the id of a user, or the IP address of a guest. */
     countSearch(word: string, searcherId: string) {
       const entry = table.get(word)
       const day = new Date().toDateString()

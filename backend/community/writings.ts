@@ -62,6 +62,7 @@ export const findSignedInUser = (request: FastifyRequest) => (readAccessToken(re
 
 let lastId = 0
 
+/** Returns the tables of posts, comments and answers, and functions that work on them. */
 export function createWritingAccess(store: Store) {
   const posts = store.open(POSTS)
   const comments = store.open(COMMENTS)
@@ -69,9 +70,9 @@ export function createWritingAccess(store: Store) {
   const accounts = store.open(ACCOUNTS)
   const marks = createMarkAccess(store)
 
-  function removeRecord(table: Table<Post> | Table<Comment> | Table<Answer>, id: Id) {
+  function removeRecordWithMarks(table: Table<Post> | Table<Comment> | Table<Answer>, id: Id) {
     // Keeps the marks if there was no such record, because the id may belong to a record of another type.
-    if (table.remove(id)) marks.removeByTarget(id)
+    if (table.remove(id)) marks.removeReceivedMarks(id)
   }
 
   return {
@@ -104,29 +105,29 @@ export function createWritingAccess(store: Store) {
       }
     },
 
-    countLikes: ({ id, likes }: Writing) => likes + marks.countByTarget('like', id),
-    countFavourites: ({ id, favourites }: Post) => favourites + marks.countByTarget('favourite', id),
-    countViews: ({ id, views }: Post) => views + marks.countByTarget('view', id),
+    countLikes: ({ id, likes }: Writing) => likes + marks.countMarks('like', id),
+    countFavourites: ({ id, favourites }: Post) => favourites + marks.countMarks('favourite', id),
+    countViews: ({ id, views }: Post) => views + marks.countMarks('view', id),
 
     removeAnswer(id: Id) {
       const answer = answers.get(id)
       if (!answer) return
-      removeRecord(answers, id)
+      removeRecordWithMarks(answers, id)
       if (posts.get(answer.questionId)?.bestAnswerId === answer.id)
         posts.update(answer.questionId, { bestAnswerId: undefined })
     },
 
     /** Removes a comment and all replies to it. */
     removeComment(id: Id) {
-      for (const reply of comments.where('threadId', id)) removeRecord(comments, reply.id)
-      removeRecord(comments, id)
+      for (const reply of comments.where('threadId', id)) removeRecordWithMarks(comments, reply.id)
+      removeRecordWithMarks(comments, id)
     },
 
     /** Removes a post with its comments, or a question with its answers. */
     removePost(id: Id) {
-      for (const comment of comments.where('postId', id)) removeRecord(comments, comment.id)
-      for (const answer of answers.where('questionId', id)) removeRecord(answers, answer.id)
-      removeRecord(posts, id)
+      for (const comment of comments.where('postId', id)) removeRecordWithMarks(comments, comment.id)
+      for (const answer of answers.where('questionId', id)) removeRecordWithMarks(answers, answer.id)
+      removeRecordWithMarks(posts, id)
     },
   }
 }

@@ -34,7 +34,7 @@ const UNIT_SYMBOLS: Record<string, string> = {
 }
 
 /** Formats the name and value of a property or function input, such as "亮度：80%". */
-export function formatNamedValue(
+export function formatNameAndValue(
   { id, name, valueType: { type, elements, unit = '', max } }: ThingInput,
   value: unknown,
 ) {
@@ -79,7 +79,7 @@ export const deviceLogs: RouteModule = ({ api, store }) => {
     const counts = new Map<string, number>()
     for (const { item } of calls) counts.set(item, (counts.get(item) ?? 0) + 1)
     const { functions } = findProduct(device.productId)!
-    const getFunctionName = (item: string) => functions.find(({ id }) => id === item)?.name ?? item
+    const getFunctionName = (functionId: string) => functions.find(({ id }) => id === functionId)?.name ?? functionId
     return ok(
       [...counts]
         .sort(([, countA], [, countB]) => countB - countA)

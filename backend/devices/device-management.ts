@@ -3,7 +3,7 @@ import { DEVICE } from '../../app/services/endpoints/devices'
 import { type RouteModule, NOT_POSSIBLE, ok, refuse, toRoutePath } from '../core/routes'
 import { DEVICE_CONSUMABLES } from './consumables'
 import { DEVICE_LOGS } from './device-logs'
-import { BASE_READINGS } from './device-readings'
+import { AVERAGE_READINGS } from './device-readings'
 import { type Device, DEVICES, createSpaceAccess } from '../spaces/space-access'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from './products'
 import { SCENE_ACTIONS, SCENES } from './scene-records'
@@ -39,7 +39,7 @@ export const deviceCare: RouteModule = ({ api, store, bus }) => {
   const devices = store.open(DEVICES)
   const firmware = store.open(INSTALLED_FIRMWARE)
   const logs = store.open(DEVICE_LOGS)
-  const readings = store.open(BASE_READINGS)
+  const readings = store.open(AVERAGE_READINGS)
   const deviceConsumables = store.open(DEVICE_CONSUMABLES)
   const scenes = store.open(SCENES)
   const tasks = store.open(SCENE_ACTIONS)

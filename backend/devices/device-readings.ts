@@ -6,7 +6,9 @@ import { getNextDay, getDaysOfPeriod, getTimeZone } from '../core/periods'
 import { createSampleReadings } from '../spaces/sample-spaces'
 import { defineTable, type Store } from '../core/store'
 
-/** The values around which the readings of a device vary, from the time `from` until the next record of the device. */
+/**
+ * The averages around which the readings of a device vary, from the time `from` until the next record of the device.
+ */
 export interface BaseReadings {
   id: string | number
   deviceId: string
@@ -18,24 +20,26 @@ export interface BaseReadings {
 /** Minutes of each hour at which a device reports its readings. */
 const REPORT_MINUTES = [0, 10, 20, 30, 40, 50]
 
-export const BASE_READINGS = defineTable<BaseReadings>('device-readings', createSampleReadings, {
+export const AVERAGE_READINGS = defineTable<BaseReadings>('device-readings', createSampleReadings, {
   maxRecords: 5000,
   limitPer: 'deviceId',
 })
 
 /**
- * Stores what devices have measured. Only changes of the base values are saved. The readings in between are calculated
- * from them.
+ * Returns functions to save and read what devices have measured. A record is saved only when the averages of the
+ * readings change. The readings themselves are calculated from the averages and the time.
  */
 export function createReadingHistory(store: Store) {
-  const table = store.open(BASE_READINGS)
+  const table = store.open(AVERAGE_READINGS)
 
-  const getBaseValues = ({ state, values }: Device): DeviceValues | null =>
+  /** Returns the averages around which the readings vary, or null for an offline device. */
+  const getAverageReadings = ({ state, values }: Device): DeviceValues | null =>
     state === 'online'
       ? Object.fromEntries(READING_IDS.filter((id) => id in values).map((id) => [id, values[id]]))
       : null
 
-  function getBaseReadings(device: Device): Pick<BaseReadings, 'from' | 'values'>[] {
+  /** Returns the times at which the averages of the readings have changed, with the new averages, oldest first. */
+  function getReadingChanges(device: Device): Pick<BaseReadings, 'from' | 'values'>[] {
     const storedReadings = table.where('deviceId', device.id)
     if (storedReadings.length) return storedReadings
     const { state, values, createTime, offlineTime } = device
@@ -44,13 +48,13 @@ export function createReadingHistory(store: Store) {
   }
 
   return {
-    /** Call this after each change of a device. */
-    saveChange(previousDevice: Device, changedDevice: Device, time: number) {
-      const values = getBaseValues(changedDevice)
-      if (JSON.stringify(values) === JSON.stringify(getBaseValues(previousDevice))) return
+    /** Saves the average readings of a changed device if they differ from before. Call this after each change. */
+    saveReadingChange(previousDevice: Device, changedDevice: Device, time: number) {
+      const values = getAverageReadings(changedDevice)
+      if (JSON.stringify(values) === JSON.stringify(getAverageReadings(previousDevice))) return
       const deviceId = changedDevice.id
       if (!table.where('deviceId', deviceId).length) {
-        for (const { from, values } of getBaseReadings(previousDevice)) table.add({ deviceId, from, values })
+        for (const { from, values } of getReadingChanges(previousDevice)) table.add({ deviceId, from, values })
       }
       table.add({ deviceId, from: time, values })
     },
@@ -60,11 +64,11 @@ export function createReadingHistory(store: Store) {
      * none.
      */
     getHourlyReadings(device: Device, day: Date, currentTime: number) {
-      const baseReadings = getBaseReadings(device)
-      const firstIndex = baseReadings.findLastIndex(({ from }) => from <= day.getTime())
+      const readingChanges = getReadingChanges(device)
+      const firstIndex = readingChanges.findLastIndex(({ from }) => from <= day.getTime())
       const end = getNextDay(day).getTime()
       // Skips older records, because the history can cover years.
-      const dayReadings = baseReadings.slice(Math.max(0, firstIndex)).filter(({ from }) => from < end)
+      const dayReadings = readingChanges.slice(Math.max(0, firstIndex)).filter(({ from }) => from < end)
       const getReadingsAt = (time: number) => {
         const values = time <= currentTime && dayReadings.findLast(({ from }) => from <= time)?.values
         return values ? [calculateReadings(values, time)] : []

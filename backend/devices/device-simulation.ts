@@ -31,8 +31,9 @@ export interface SimulatedDevice {
   restUntil?: number
   /** When the device fed last, no matter whether a user or a scene caused it. */
   fedAt?: number
+  /** Time until which the device runs continuously, as the user has asked. */
   runsOnUntil?: number
-  /** Milliseconds. */
+  /** Duration of the continuous operation in milliseconds. */
   runsOnFor?: number
   /** Active alarms, each with the limit that the reading has passed. */
   alarms?: Record<string, number>
@@ -44,20 +45,20 @@ const JUST_FED_MS = 10 * MINUTE
 const DAY = 24 * 60 * MINUTE
 
 /**
- * How much each reading varies during a day. `lag` is how much later than the temperature it does so, as a fraction of
- * a day.
+ * How far each reading varies around its average during a day. `lag` is its delay after the temperature as a fraction
+ * of a day, so 0.5 means twelve hours.
  */
-const DRIFT: Record<string, { size: number; lag: number }> = {
+const FLUCTUATIONS: Record<string, { size: number; lag: number }> = {
   temp: { size: 0.4, lag: 0 },
   tds: { size: 8, lag: 0.3 },
   humidity: { size: 4, lag: 0.5 },
 }
-export const READING_IDS = Object.keys(DRIFT)
+export const READING_IDS = Object.keys(FLUCTUATIONS)
 /** How far the water level varies by itself, in percent. */
 const WATER_LEVEL_FLUCTUATION = 3
 /** Returns how far a reading varies by itself. Smaller changes are ignored. */
-export const getFluctuation = (propertyId: string) =>
-  propertyId === 'liquid_level' ? WATER_LEVEL_FLUCTUATION : (DRIFT[propertyId]?.size ?? 0)
+export const getMaxFluctuation = (propertyId: string) =>
+  propertyId === 'liquid_level' ? WATER_LEVEL_FLUCTUATION : (FLUCTUATIONS[propertyId]?.size ?? 0)
 const LAMP_PROPERTIES = ['light_on', 'light_brightness', 'light_color', 'favorite_color_index']
 const CUSTOM_COLOUR_INDEX = 255
 const LEVEL_PER_SECOND = 5
@@ -84,32 +85,36 @@ export function getDeviceValues(device: SimulatedDevice, time: number): DeviceVa
     ...getWaterValues(device, reportTime),
     ...calculateReadings(device.values, reportTime),
   }
-  // Whether something is still running. An end that is too far in the future is ignored, because the clock must have
-  // been wrong when it was set.
-  const isRunning = (end = 0, maxDuration = Infinity) => reportTime < end && end <= reportTime + maxDuration
-  if (isRunning(device.restUntil, MAX_FEEDING_PAUSE_MS)) {
+  // An end that is too far in the future is ignored, because the clock must have been wrong when it was set.
+  const isStillRunning = (endTime = 0, maxDurationMs = Infinity) =>
+    reportTime < endTime && endTime <= reportTime + maxDurationMs
+  if (isStillRunning(device.restUntil, MAX_FEEDING_PAUSE_MS)) {
     for (const id of ['pump_on', 'filter_on']) if (id in values) values[id] = false
   }
-  if ('fed_portions' in values) values.just_fed = isRunning(Number(device.fedAt) + JUST_FED_MS, JUST_FED_MS)
-  if ('continuous_operation' in values) values.continuous_operation = isRunning(device.runsOnUntil, device.runsOnFor)
+  if ('fed_portions' in values) values.just_fed = isStillRunning(Number(device.fedAt) + JUST_FED_MS, JUST_FED_MS)
+  if ('continuous_operation' in values)
+    values.continuous_operation = isStillRunning(device.runsOnUntil, device.runsOnFor)
   // The running time begins with one minute and grows in whole minutes, because users would not know what a 0 means.
   values.run_time = Math.floor((reportTime - device.onlineTime) / MINUTE + 1) * 60
   return values
 }
 
-/** Returns the readings at a time, which vary around the given base values. */
-export const calculateReadings = (baseValues: DeviceValues, time: number): DeviceValues =>
+/** Returns the readings at a time, which vary around the given averages. */
+export const calculateReadings = (averages: DeviceValues, time: number): DeviceValues =>
   Object.fromEntries(
-    READING_IDS.filter((id) => id in baseValues).map((id) => [
+    READING_IDS.filter((id) => id in averages).map((id) => [
       id,
-      roundReading(id, Number(baseValues[id]) + calculateDrift(id, time)),
+      roundReading(id, Number(averages[id]) + calculateFluctuation(id, time)),
     ]),
   )
 
 /** Percent. Below this level the app drains no more water, and heaters are no longer covered. */
 const MIN_WATER_LEVEL = 20
 
-/** `limit` is a number, or the id of the property that contains it. `sign` is 1 for a maximum and -1 for a minimum. */
+/**
+ * Alarms, each for a reading that passes a limit. `limit` is a number, or the id of the property that contains it.
+ * `sign` is 1 for a maximum and -1 for a minimum.
+ */
 const ALARMS = [
   { id: 'over_temperature', reading: 'temp', limit: 'high_temp_threshold', sign: 1 },
   { id: 'low_temperature', reading: 'temp', limit: 'low_temp_threshold', sign: -1 },
@@ -132,13 +137,13 @@ export function getActiveAlarms(device: SimulatedDevice, time: number): Record<s
     ...alarm,
     limit: Number(typeof limit === 'string' ? values[limit] : limit),
   }))
-  const isActive = ({ id, reading, limit, sign }: (typeof alarmsWithLimits)[number]) => {
+  const isAlarmActive = ({ id, reading, limit, sign }: (typeof alarmsWithLimits)[number]) => {
     // A water change empties the tank on purpose, so it causes no new alarm.
     if (reading === 'liquid_level' && values.water_proc_running) return id in activeAlarms
-    const margin = activeAlarms[id] === limit ? getFluctuation(reading) : 0
+    const margin = activeAlarms[id] === limit ? getMaxFluctuation(reading) : 0
     return (Number(values[reading]) - limit) * sign > -margin
   }
-  return Object.fromEntries(alarmsWithLimits.filter(isActive).map(({ id, limit }) => [id, limit]))
+  return Object.fromEntries(alarmsWithLimits.filter(isAlarmActive).map(({ id, limit }) => [id, limit]))
 }
 
 /**
@@ -178,10 +183,10 @@ export function applyPropertyChange<D extends SimulatedDevice>(
   time: number,
 ): D {
   const { values } = device
-  const withValues = (changes: DeviceValues, otherChanges: Partial<SimulatedDevice> = {}): D => ({
+  const getChangedDevice = (changedValues: DeviceValues, otherChanges: Partial<SimulatedDevice> = {}): D => ({
     ...device,
     ...otherChanges,
-    values: { ...values, ...changes },
+    values: { ...values, ...changedValues },
   })
 
   switch (propertyId) {
@@ -189,25 +194,25 @@ export function applyPropertyChange<D extends SimulatedDevice>(
       const currentLight = Object.fromEntries(LAMP_PROPERTIES.map((key) => [key, values[key]]))
       // Some older records have no selected lamp. This means 0, which stands for all lamps.
       const lamps = { ...device.lamps, [Number(values[propertyId] ?? 0)]: currentLight }
-      return withValues({ ...lamps[Number(value)], [propertyId]: value }, { lamps })
+      return getChangedDevice({ ...lamps[Number(value)], [propertyId]: value }, { lamps })
     }
     case 'light_color':
-      return withValues({ light_color: value, favorite_color_index: CUSTOM_COLOUR_INDEX })
+      return getChangedDevice({ light_color: value, favorite_color_index: CUSTOM_COLOUR_INDEX })
     case 'favorite_color_index': {
       const colour = (values.favorite_color_array as number[])[Number(value)]
-      return withValues({ favorite_color_index: value, light_color: colour ?? values.light_color })
+      return getChangedDevice({ favorite_color_index: value, light_color: colour ?? values.light_color })
     }
     case 'manual_feed':
       return value ? applyFeeding(device, 1, time) : device
     case 'pump_on':
     case 'filter_on':
-      return withValues({ [propertyId]: value }, { restUntil: 0 })
+      return getChangedDevice({ [propertyId]: value }, { restUntil: 0 })
     case 'liquid_level':
     case 'water_proc_running':
-      return withValues({ ...getWaterValues(device, time), [propertyId]: value }, { water: undefined })
+      return getChangedDevice({ ...getWaterValues(device, time), [propertyId]: value }, { water: undefined })
     default:
-      return withValues({
-        [propertyId]: propertyId in DRIFT ? Number(value) - calculateDrift(propertyId, time) : value,
+      return getChangedDevice({
+        [propertyId]: propertyId in FLUCTUATIONS ? Number(value) - calculateFluctuation(propertyId, time) : value,
       })
   }
 }
@@ -235,9 +240,9 @@ const FEEDING_COMMANDS = ['execute_feeding', 'manual_feed']
  */
 export const isCareCommand = (commandId: string) =>
   [...FEEDING_COMMANDS, 'start_water_change', 'start_drain', 'start_top_off'].includes(commandId)
-/** Whether a command is for feeding and the device has already fed since the given time. */
-export const hasFedSince = ({ fedAt = 0 }: SimulatedDevice, commandId: string, since: number) =>
-  FEEDING_COMMANDS.includes(commandId) && fedAt >= since
+/** Whether a command is for feeding, although the device has already fed since the command was due. */
+export const isRepeatedFeeding = ({ fedAt = 0 }: SimulatedDevice, commandId: string, dueTime: number) =>
+  FEEDING_COMMANDS.includes(commandId) && fedAt >= dueTime
 
 /** Returns the device after one of its functions was called. */
 export function applyFunctionCall<D extends SimulatedDevice>(
@@ -247,13 +252,13 @@ export function applyFunctionCall<D extends SimulatedDevice>(
   time: number,
 ): D {
   const level = Number({ ...device.values, ...getWaterValues(device, time) }.liquid_level)
-  const startWaterProgram = (...levels: number[]): D => ({
+  const startWaterProgram = (...targetLevels: number[]): D => ({
     ...device,
-    water: { levels: [level, ...levels], since: time },
+    water: { levels: [level, ...targetLevels], since: time },
   })
   const runsOnFor = Number(inputs.duration) * MINUTE
-  const changeLight = (changes: DeviceValues) =>
-    Object.entries(changes).reduce(
+  const changeLight = (newValues: DeviceValues) =>
+    Object.entries(newValues).reduce(
       (changedDevice, [property, value]) => applyPropertyChange(changedDevice, property, value, time),
       device,
     )
@@ -317,12 +322,12 @@ function getWaterValues({ water }: SimulatedDevice, time: number): DeviceValues 
 }
 
 /**
- * Returns how far a reading is from its base value. It follows a slow wave over the day and a small one over seven
- * minutes.
+ * Returns how far a reading is from its average at a time. It follows a slow wave over the day and a small one over
+ * seven minutes.
  */
-function calculateDrift(readingId: string, time: number) {
-  const { size, lag } = DRIFT[readingId]!
-  const calculateWave = (period: number) => Math.sin((time / period - lag) * 2 * Math.PI)
+function calculateFluctuation(readingId: string, time: number) {
+  const { size, lag } = FLUCTUATIONS[readingId]!
+  const calculateWave = (periodMs: number) => Math.sin((time / periodMs - lag) * 2 * Math.PI)
   return size * (0.7 * calculateWave(DAY) + 0.3 * calculateWave(7 * MINUTE))
 }
 

@@ -122,23 +122,24 @@ export function createDeviceSocket(backend: Backend) {
       ),
 
     /** Sends the values that have changed. Subscribers of a device's events receive its values too. */
-    sendChanges(device: Device, previousValues: DeviceValues, values: DeviceValues) {
+    sendChangedValues(device: Device, previousValues: DeviceValues, values: DeviceValues) {
       const changed = Object.entries(values).filter(([id, value]) => value !== previousValues[id])
       const topics = [buildTopic(device, 'properties/report'), buildTopic(device, 'message/event/')]
       if (changed.length) sendToSubscribers(device, { properties: Object.fromEntries(changed) }, ...topics)
     },
   }
 
-  // Sends changes of readings and of the water level, which happen without a change of the saved device.
   let lastUpdate = Date.now()
-  runPeriodically(UPDATE_INTERVAL_MS, backend, () => {
+  /** Sends changes of readings and of the water level, which happen without a change of the saved device. */
+  function sendChangedReadings() {
     const now = Date.now()
     for (const id of subscribersByDevice.keys()) {
       const device = devices.get(id)
-      if (device) reports.sendChanges(device, getDeviceValues(device, lastUpdate), getDeviceValues(device, now))
+      if (device) reports.sendChangedValues(device, getDeviceValues(device, lastUpdate), getDeviceValues(device, now))
     }
     lastUpdate = now
-  })
+  }
+  runPeriodically(UPDATE_INTERVAL_MS, backend, sendChangedReadings)
 
   return reports
 }

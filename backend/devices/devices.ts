@@ -4,7 +4,7 @@ import { DEVICE } from '../../app/services/endpoints/devices'
 import { ACCOUNTS } from '../users/accounts'
 import { runPeriodically } from '../core/run-periodically'
 import { type RouteModule, NOT_POSSIBLE, ok, refuse, toRoutePath, GONE } from '../core/routes'
-import { formatNamedValue, DEVICE_LOGS } from './device-logs'
+import { formatNameAndValue, DEVICE_LOGS } from './device-logs'
 import { createReadingHistory } from './device-readings'
 import {
   getActiveAlarms,
@@ -70,15 +70,17 @@ export const devices: RouteModule = (backend) => {
     }
   }
 
-  function updateDevice(device: Device, changedDevice: Device, time: number) {
-    const updated = table.update(device.id, changedDevice)
-    readingHistory.saveChange(device, updated, time)
-    deviceSocket.sendChanges(updated, getDeviceValues(device, time), getDeviceValues(updated, time))
-    checkAlarms(updated, time)
+  /** Saves a device after a change, sends the new values to open pages, and reports alarms that they cause. */
+  function saveChangedDevice(previousDevice: Device, changedDevice: Device, time: number) {
+    const updated = table.update(previousDevice.id, changedDevice)
+    readingHistory.saveReadingChange(previousDevice, updated, time)
+    deviceSocket.sendChangedValues(updated, getDeviceValues(previousDevice, time), getDeviceValues(updated, time))
+    reportNewAlarms(updated, time)
     return updated
   }
 
-  function checkAlarms(device: Device, time: number) {
+  /** Reports alarms that have begun since the last check, and devices that have been offline for a while. */
+  function reportNewAlarms(device: Device, time: number) {
     if (shouldReportOffline(device, time))
       reportEvent(table.update(device.id, { missedSince: device.offlineTime }), 'device_offline')
     const { state, alarms: previousAlarms = {} } = device
@@ -88,7 +90,7 @@ export const devices: RouteModule = (backend) => {
     for (const id of Object.keys(alarms)) if (!(id in previousAlarms)) reportEvent(device, id)
   }
   // Readings can pass their limits at any time, without a change of the saved device.
-  runPeriodically(MINUTE, backend, () => table.all().forEach((device) => checkAlarms(device, Date.now())))
+  runPeriodically(MINUTE, backend, () => table.all().forEach((device) => reportNewAlarms(device, Date.now())))
 
   /**
    * Sends an event of a device to open pages at once. A warning or an emergency also adds a notice for each user of the
@@ -102,7 +104,7 @@ export const devices: RouteModule = (backend) => {
       const title = `${device.name}：${event.name}`
       for (const userId of access.getDeviceUserIds(device)) {
         const pausedScenes = eventId === 'device_offline' ? getScenesTriggeredByReadings(store, userId, device.id) : []
-        // These scenes can't run while the device is offline. The notice says so, because a heater that they have
+        // The notice names the scenes that can't run while the device is offline, because a heater that they have
         // switched on stays on.
         const names = pausedScenes.map(({ name }) => `“${name}”`).join('')
         const advice = (names && `智能场景${names}暂停，它控制的设备保持现状。`) + (event.description ?? '')
@@ -117,22 +119,22 @@ export const devices: RouteModule = (backend) => {
     return device.state === 'online' ? device : refuse(NOT_POSSIBLE, '设备离线，无法控制')
   }
 
-  const getUserIdIfGuest = ({ owner }: Device, userId: number) => (owner === userId ? undefined : userId)
+  const getUserIdUnlessOwner = ({ owner }: Device, userId: number) => (owner === userId ? undefined : userId)
 
   /**
-   * Changes a device. A command for the light changes only the selected lamp if a user sends it, and all lamps if a
-   * scene does. Only commands of scenes have a `cause`.
+   * Applies a command to a device. A command for the light changes only the selected lamp if a user sends it, and all
+   * lamps if a scene does. Only commands of scenes have a `cause`.
    */
-  function applyChange(
+  function applyCommand(
     device: Device,
     commandId: string,
-    change: (device: Device) => Device,
+    getChangedDevice: (device: Device) => Device,
     cause: string,
     time: number,
   ) {
-    return updateDevice(
+    return saveChangedDevice(
       device,
-      cause && isLampCommand(commandId) ? applyToAllLamps(device, change, time) : change(device),
+      cause && isLampCommand(commandId) ? applyToAllLamps(device, getChangedDevice, time) : getChangedDevice(device),
       time,
     )
   }
@@ -140,15 +142,15 @@ export const devices: RouteModule = (backend) => {
   function writeProperty(device: Device, propertyId: string, newValue: unknown, userId: number, cause = '') {
     const now = Date.now()
     const { property, value } = parsePropertyValue(device, propertyId, newValue)
-    const guest = getUserIdIfGuest(device, userId)
-    const updated = applyChange(
+    const guest = getUserIdUnlessOwner(device, userId)
+    const updated = applyCommand(
       device,
       propertyId,
       (target) => applyPropertyChange(target, property.id, value, now),
       cause,
       now,
     )
-    const content = cause + formatNamedValue(property, value)
+    const content = cause + formatNameAndValue(property, value)
     logs.add({ deviceId: device.id, type: 'WRITE_PROPERTY', item: property.id, content, guest, createTime: now })
     // The owner relies on the alarm, so they get a notice when another user changes its limit.
     if (guest && isAlarmLimit(property.id) && value !== device.values[property.id]) {
@@ -165,13 +167,13 @@ export const devices: RouteModule = (backend) => {
   function callFunction(device: Device, functionId: string, inputValues: DeviceValues, userId: number, cause = '') {
     const now = Date.now()
     const { task, inputs } = parseFunctionInputs(device, functionId, inputValues)
-    const guest = getUserIdIfGuest(device, userId)
-    applyChange(device, functionId, (target) => applyFunctionCall(target, task.id, inputs, now), cause, now)
+    const guest = getUserIdUnlessOwner(device, userId)
+    applyCommand(device, functionId, (target) => applyFunctionCall(target, task.id, inputs, now), cause, now)
     const content =
       cause +
       [
         task.name,
-        ...task.inputs.map((inputDefinition) => formatNamedValue(inputDefinition, inputs[inputDefinition.id])),
+        ...task.inputs.map((inputDefinition) => formatNameAndValue(inputDefinition, inputs[inputDefinition.id])),
       ].join('，')
     logs.add({ deviceId: device.id, type: 'INVOKE_FUNCTION', item: task.id, content, guest, createTime: now })
   }
@@ -243,14 +245,14 @@ export const devices: RouteModule = (backend) => {
     if (online !== undefined) {
       const previousDevice = device
       device = table.update(id, online ? { state: 'online', onlineTime: now } : { state: 'offline', offlineTime: now })
-      readingHistory.saveChange(previousDevice, device, now)
+      readingHistory.saveReadingChange(previousDevice, device, now)
       deviceSocket.sendState(device)
     }
     const changedDevice = Object.entries(properties).reduce(
       (target, [property, value]) => applyPropertyChange(target, property, value, now),
       device,
     )
-    if (changedDevice !== device) updateDevice(device, changedDevice, now)
+    if (changedDevice !== device) saveChangedDevice(device, changedDevice, now)
     if (event) {
       const { eventId, data } =
         typeof event === 'string' ? { eventId: event } : (event as { eventId: string; data?: unknown })

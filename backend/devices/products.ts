@@ -72,12 +72,12 @@ const PERCENT = { type: 'int', unit: 'percent', min: 0, max: 100, step: 1 }
 const COLOUR = { type: 'int', min: 0, max: 0xffffff }
 const DEGREES = { type: 'float', unit: 'celsiusDegrees', scale: 1 }
 /**
- * Creates the type of a property with numbered gears. The values are numbers, because the app compares them with the
- * reported gear.
+ * Creates the value type of a property with numbered gears, such as that of a filter. The values are numbers, because
+ * the app compares them with the reported gear.
  */
-const createGearType = (count: number) => ({
+const createGearPropertyType = (gearCount: number) => ({
   type: 'enum',
-  elements: Array.from({ length: count }, (_, i) => ({ value: i + 1, text: `${i + 1}档` })),
+  elements: Array.from({ length: gearCount }, (_, i) => ({ value: i + 1, text: `${i + 1}档` })),
 })
 
 const lidProperty = createReadonlyProperty('gateway_active', '上盖', 'group_module', true)
@@ -237,7 +237,7 @@ const PRODUCTS: Product[] = [
         step: 1,
       }),
       createWritableProperty('filter_on', '过滤', 'user_filter', true),
-      createWritableProperty('filter_gear', '过滤档位', 'user_filter', 2, createGearType(5)),
+      createWritableProperty('filter_gear', '过滤档位', 'user_filter', 2, createGearPropertyType(5)),
       createReadonlyProperty('wave_module_active', '造浪模块', 'group_module', true),
       createWritableProperty('wave_on', '造浪', 'user_wave', false),
       addGearRange(
@@ -321,7 +321,10 @@ const PRODUCTS: Product[] = [
   },
 ]
 
-/** Adds the range of a gear property in a second form. Some products have it, and the app prefers it. */
+/**
+ * Repeats the lowest and highest gear of a property in the field `metrics`. Some products have this field, and the app
+ * prefers it to `valueType`.
+ */
 function addGearRange(property: ThingProperty): ThingProperty {
   const { min, max } = property.valueType
   const metrics = [{ id: 'gear', name: '档位', range: true, value: [min, max], step: 1 }]

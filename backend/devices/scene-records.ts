@@ -33,8 +33,8 @@ export interface SceneAction extends ConditionState {
    */
   doneFor?: string[]
   /**
-   * Devices that were offline when the task ran, and the time `since` when it ran. They get its commands when they are
-   * online again. `isTold` is true if the owner has got a notice about it.
+   * Devices that were offline when the task was due, at the time `since`. They get its commands when they are online
+   * again. `isTold` is true if the owner has got a notice about the delay.
    */
   owed?: { since: number; deviceIds: string[]; isTold?: boolean }
   createTime: number

@@ -1,6 +1,6 @@
 import type { SceneRule } from '../../app/data/devices/scene-rule'
 import { cachePerRecord } from '../core/cache-per-record'
-import { isCareCommand, getFluctuation, type DeviceValues } from './device-simulation'
+import { isCareCommand, getMaxFluctuation, type DeviceValues } from './device-simulation'
 import type { ConditionState } from './scene-records'
 
 /*
@@ -60,7 +60,7 @@ export function isTermMet({ column, termType, value }: Term, values: DeviceValue
   const id = getPropertyId(column)
   const reading = values[id]
   const limit = unwrapValue(value)
-  const margin = getFluctuation(id) * tolerance
+  const margin = getMaxFluctuation(id) * tolerance
   if (reading === undefined) return false
   if (termType === 'btw') {
     const [low, high] = limit as unknown[]
@@ -104,13 +104,13 @@ const parseTimer = cachePerRecord(({ cron, once, when }: Timer) => {
 })
 
 /** Whether a timer runs in this minute. If summer time skips its hour, it runs an hour later. */
-export function isDue(timer: Timer, time: Date): boolean {
+export function isTimerDue(timer: Timer, time: Date): boolean {
   const [minutes, hours, days] = parseTimer(timer)
   if (!days || !minutes![time.getMinutes()] || !days[time.getDay() || 7]) return false
   const hour = time.getHours()
-  // When summer time begins, 02:30 doesn't exist, and `Date` converts it to 03:30.
-  const isAfterSkippedHour = () => new Date(time).setHours(hour - 1) === time.getTime()
-  return hours![hour]! || (!!hours![hour - 1] && isAfterSkippedHour())
+  // When summer time begins, 02:30 doesn't exist, so a timer for 02:30 runs at 03:30.
+  const isFirstHourOfSummerTime = () => new Date(time).setHours(hour - 1) === time.getTime()
+  return hours![hour]! || (!!hours![hour - 1] && isFirstHourOfSummerTime())
 }
 
 /** Whether a rule has the expected form and is short enough to be checked every second. */
@@ -118,7 +118,7 @@ export function isValidRule(rule: SceneRule): boolean {
   try {
     const { terms } = getCondition(rule)
     for (const term of terms) isTermMet(term, { [getPropertyId(term.column)]: 0 })
-    if (rule.trigger!.type === 'timer') isDue(rule.trigger!.timer!, new Date())
+    if (rule.trigger!.type === 'timer') isTimerDue(rule.trigger!.timer!, new Date())
     return Math.max(terms.length, getCommandIds(rule).length) <= MAX_TASK_ITEMS
   } catch {
     return false

@@ -4,7 +4,7 @@ import { runPeriodically } from '../core/run-periodically'
 import { createRateCounter } from '../core/rate-counter'
 import { cachePerRecord } from '../core/cache-per-record'
 import { defineTable, type Store } from '../core/store'
-import { hasFedSince, getDeviceValues } from './device-simulation'
+import { isRepeatedFeeding, getDeviceValues } from './device-simulation'
 import { createSpaceAccess, buildSpacePagePath, SPACES } from '../spaces/space-access'
 import { addNotice } from '../users/notices'
 import { type Scene, SCENE_ACTIONS, type SceneAction, SCENES } from './scene-records'
@@ -15,7 +15,7 @@ import {
   getCommandIds,
   getSelectedDeviceId,
   isTermMet,
-  isDue,
+  isTimerDue,
   isValidRule,
   getCommands,
   unwrapValue,
@@ -28,7 +28,7 @@ const CHECK_INTERVAL_MS = 1000
 const MINUTE = 60_000
 /** How late a device may still feed the animals. They should not get their breakfast in the evening. */
 const MAX_DELAY_MINUTES = 10
-/** How long the clock must continue after it has jumped ahead, until timers use the new time. */
+/** How many minutes the clock must run normally after it has jumped ahead, before timers use the new time. */
 const CLOCK_CONFIRMATION_MINUTES = 2
 /** The longest time between two runs of a timer. */
 const WEEK_MINUTES = 7 * 24 * 60
@@ -78,10 +78,10 @@ export function startSceneRunner(backend: Backend) {
     addNotice(store, owner, `智能场景“${name}”没有完成`, `${actionName}：${reason}`, buildSpacePagePath(spaceId))
 
   /**
-   * Sends the commands of a task that was due at the time `since`. Stores which devices are offline, so that they can
-   * get the commands later. With `onlyOwed`, sends only to devices that were offline before.
+   * Sends the commands of a task to its devices. Stores which devices are offline, so that they get the commands later.
+   * With `pendingCommands`, sends only to the devices that have not received the commands before.
    */
-  function runTask(scene: Scene, action: SceneAction, since: number, onlyOwed?: SceneAction['owed']) {
+  function sendTaskCommands(scene: Scene, action: SceneAction, dueTime: number, pendingCommands?: SceneAction['owed']) {
     const { trigger } = action.sceneRule
     const sensorIds = trigger?.type === 'device' ? [getSelectedDeviceId(trigger.device)] : []
     const offlineDeviceIds = new Set<string>()
@@ -91,25 +91,27 @@ export function startSceneRunner(backend: Backend) {
     if (commandCounts.some((count) => count > MAX_COMMANDS_PER_MINUTE)) return
     for (const command of getCommands(action.sceneRule)) {
       const deviceId = getSelectedDeviceId(command)
-      if (onlyOwed && !onlyOwed.deviceIds.includes(deviceId)) continue
+      if (pendingCommands && !pendingCommands.deviceIds.includes(deviceId)) continue
       const { functionId, properties = {}, inputs = [] } = command.message ?? {}
       const commandBase = { userId: scene.owner, deviceId, cause: `智能场景“${scene.name}”` }
       try {
-        const isInSpace = (id: string) => !scene.spaceId || access.findSpaceId(BINDING.DEVICE, id) === scene.spaceId
-        if (![deviceId, ...sensorIds].every(isInSpace)) refuse(NOT_POSSIBLE, '设备已不在这个空间')
+        const isDeviceInSpace = (id: string) =>
+          !scene.spaceId || access.findSpaceId(BINDING.DEVICE, id) === scene.spaceId
+        if (![deviceId, ...sensorIds].every(isDeviceInSpace)) refuse(NOT_POSSIBLE, '设备已不在这个空间')
         const device = access.requireDevice(scene.owner, deviceId)
         if (device.state !== 'online') {
           offlineDeviceIds.add(deviceId)
           continue
         }
         // Somebody may have fed the animals by hand in the meantime.
-        const shouldRun = (id: string) => !onlyOwed || !hasFedSince(device, id, onlyOwed.since - clockOffset)
+        const isStillNeeded = (commandId: string) =>
+          !pendingCommands || !isRepeatedFeeding(device, commandId, pendingCommands.since - clockOffset)
         store.runTransaction(() => {
-          if (functionId && shouldRun(functionId)) {
+          if (functionId && isStillNeeded(functionId)) {
             const inputValues = Object.fromEntries(inputs.map(({ name, value }) => [name, unwrapValue(value)]))
             bus.emit('operate-device', { ...commandBase, functionId, inputs: inputValues })
           }
-          for (const [propertyId, value] of Object.entries(properties).filter(([id]) => shouldRun(id))) {
+          for (const [propertyId, value] of Object.entries(properties).filter(([id]) => isStillNeeded(id))) {
             bus.emit('operate-device', { ...commandBase, propertyId, value: unwrapValue(value) })
           }
         })
@@ -121,7 +123,7 @@ export function startSceneRunner(backend: Backend) {
     const { id, owed } = action
     if (offlineDeviceIds.size || owed)
       actions.update(id, {
-        owed: offlineDeviceIds.size ? { ...owed, since, deviceIds: [...offlineDeviceIds] } : undefined,
+        owed: offlineDeviceIds.size ? { ...owed, since: dueTime, deviceIds: [...offlineDeviceIds] } : undefined,
       })
   }
 
@@ -129,12 +131,12 @@ export function startSceneRunner(backend: Backend) {
    * Sends commands to devices that were offline when the task was due. Feeding is only up to ten minutes late. After
    * that the owner gets a notice instead, because they may have fed the animals by hand.
    */
-  function runOwedCommands(scene: Scene, action: SceneAction) {
+  function sendPendingCommands(scene: Scene, action: SceneAction) {
     const { owed, sceneRule } = action
     if (!owed) return
     const isLate = Math.abs(Date.now() + clockOffset - owed.since) >= MAX_DELAY_MINUTES * MINUTE
     const isBack = owed.deviceIds.some((id) => access.findDevice(scene.owner, id)?.state === 'online')
-    if (isBack && (canRunLate(sceneRule) || !isLate)) return runTask(scene, action, owed.since, owed)
+    if (isBack && (canRunLate(sceneRule) || !isLate)) return sendTaskCommands(scene, action, owed.since, owed)
     if (!isLate || owed.isTold) return
     actions.update(action.id, { owed: canRunLate(sceneRule) ? { ...owed, isTold: true } : undefined })
     notifyOfFailure(
@@ -144,8 +146,8 @@ export function startSceneRunner(backend: Backend) {
     )
   }
 
-  /** Checks the condition of a task. Returns true only when it becomes true, not for as long as it stays true. */
-  function checkTrigger(scene: Scene, action: SceneAction) {
+  /** Whether the condition of a task has become true since the last check. Saves the result of this check. */
+  function hasConditionBecomeTrue(scene: Scene, action: SceneAction) {
     const { deviceId, mode, terms } = getCondition(action.sceneRule)
     const device = access.findDevice(scene.owner, deviceId)
     const waitsForReadings = mode === 'reportProperty'
@@ -157,47 +159,47 @@ export function startSceneRunner(backend: Backend) {
     if (nextState.isMet === action.isMet && nextState.isNear === !!action.isNear) return false
     actions.update(action.id, nextState.isMet || nextState.isNear ? nextState : { ...nextState, owed: undefined })
     if (!nextState.isMet || action.isMet) return false
-    // A device that was online from the beginning has not just come online.
+    // Without an earlier check, `isMet` is undefined, and the device may have been online or offline for a long time.
     return waitsForReadings || (action.isMet === false && terms.every((term) => isTermMet(term, values)))
   }
 
-  /** The last jump of the clock: the minute to which it jumped, and the latest minute after that. */
-  let clockJump = { to: 0, since: 0 }
+  /** The minute to which the clock has jumped last, and the minute of the latest check after that. */
+  let clockJump = { to: 0, lastCheck: 0 }
   /**
-   * Whether the clock has continued for a while after a jump. It may be wrong for a moment. Tasks that ran too early
-   * then would be missing at their real time.
+   * Whether the clock has run normally for a while after a jump. Until then its time may be wrong. Tasks that ran too
+   * early because of a wrong time would not run again at the right time.
    */
-  function isClockConfirmed(minute: number): boolean {
-    const isConsecutive = minute === clockJump.since || minute === clockJump.since + 1
-    clockJump = { to: isConsecutive ? clockJump.to : minute, since: minute }
+  function isClockReliable(minute: number): boolean {
+    const isConsecutive = minute === clockJump.lastCheck || minute === clockJump.lastCheck + 1
+    clockJump = { to: isConsecutive ? clockJump.to : minute, lastCheck: minute }
     return minute - clockJump.to >= CLOCK_CONFIRMATION_MINUTES
   }
 
   /** Returns the minutes since the last check, latest first. After a restart there can be many. */
-  function getMinutesToCheck(currentTime: number): Date[] {
+  function getUncheckedMinutes(currentTime: number): Date[] {
     const minute = Math.floor(currentTime / MINUTE)
     const lastMinute = timerProgress.get('timers')?.minute
-    if (minute === lastMinute || (lastMinute && minute > lastMinute + MAX_DELAY_MINUTES && !isClockConfirmed(minute)))
+    if (minute === lastMinute || (lastMinute && minute > lastMinute + MAX_DELAY_MINUTES && !isClockReliable(minute)))
       return []
     timerProgress.add({ id: 'timers', minute })
     if (lastMinute === undefined) return []
-    // When the clock was set back, `doneFor` prevents that tasks run twice.
+    // After the clock was set back, the same minutes come again. `doneFor` prevents a second run of tasks.
     const count = minute < lastMinute ? 1 : Math.min(minute - lastMinute, WEEK_MINUTES)
     return Array.from({ length: count }, (_, minutesAgo) => new Date((minute - minutesAgo) * MINUTE))
   }
 
   /**
    * Runs a task whose timer was due at the given times, which are sorted from latest to earliest. Settings such as a
-   * light are applied even if they are very late. Feeding and water changes run only for the latest time, and only
-   * once. If a time is not after `tooLate`, they are skipped and the owner gets a notice.
+   * light are applied even if they are very late. Feeding and water changes run once, for the latest time. It is too
+   * late for those that were due until `missedUntil`, so the owner gets a notice instead.
    */
-  function runTimerTask(scene: Scene, action: SceneAction, times: Date[], tooLate: number) {
+  function runTimerTask(scene: Scene, action: SceneAction, times: Date[], missedUntil: number) {
     const latest = times[0]!.getTime()
-    if (canRunLate(action.sceneRule)) return runTask(scene, action, latest)
+    if (canRunLate(action.sceneRule)) return sendTaskCommands(scene, action, latest)
     const { doneFor = [] } = action
-    const isNew = (time: Date) => !doneFor.includes(formatMinute(time))
-    const missedTimes = times.filter((time) => time.getTime() <= tooLate && isNew(time))
-    const currentTimes = times.slice(0, 1).filter((time) => time.getTime() > tooLate && isNew(time))
+    const isFirstRunAt = (time: Date) => !doneFor.includes(formatMinute(time))
+    const missedTimes = times.filter((time) => time.getTime() <= missedUntil && isFirstRunAt(time))
+    const currentTimes = times.slice(0, 1).filter((time) => time.getTime() > missedUntil && isFirstRunAt(time))
     const newMinutes = [...currentTimes, ...missedTimes].slice(0, MAX_REMEMBERED_TIMES).map(formatMinute).reverse()
     if (!newMinutes.length) return
     actions.update(action.id, { doneFor: [...doneFor, ...newMinutes].slice(-MAX_REMEMBERED_TIMES) })
@@ -205,7 +207,7 @@ export function startSceneRunner(backend: Backend) {
     const timeText =
       firstMissed === lastMissed ? `${lastMissed} 时` : `${firstMissed} 到 ${lastMissed} 的 ${missedTimes.length} 次，`
     if (lastMissed) notifyOfFailure(scene, action, `${timeText}系统没有运行，需要的话请手动补上`)
-    if (currentTimes.length) runTask(scene, action, latest)
+    if (currentTimes.length) sendTaskCommands(scene, action, latest)
   }
 
   /** Returns the tasks of all enabled scenes. A task may be missing after the disk was damaged. */
@@ -226,33 +228,34 @@ export function startSceneRunner(backend: Backend) {
     }
   }
 
-  function checkScenes() {
+  /** Runs the tasks whose time has come or whose condition has become true. */
+  function runDueTasks() {
     const now = Date.now() + clockOffset
-    const minutes = getMinutesToCheck(now)
+    const minutes = getUncheckedMinutes(now)
     const dueTasks: { action: SceneAction; time: number; run: (action: SceneAction) => void }[] = []
-    for (const { scene, action } of getActiveTasks())
-      runWithErrorLog(action, () => {
-        const addDueTask = (time: number, run: (action: SceneAction) => void) => dueTasks.push({ action, time, run })
-        const { type, timer } = action.sceneRule.trigger!
-        const times = type === 'timer' ? minutes.filter((time) => isDue(timer!, time)) : []
-        const tooLate = now - (MAX_DELAY_MINUTES + CLOCK_CONFIRMATION_MINUTES + 1) * MINUTE
-        if (action.owed) addDueTask(action.owed.since, (currentAction) => runOwedCommands(scene, currentAction))
-        if (times.length)
-          addDueTask(times[0]!.getTime(), (currentAction) => runTimerTask(scene, currentAction, times, tooLate))
-        if (type === 'device' && checkTrigger(scene, action))
-          addDueTask(now, (currentAction) => runTask(scene, currentAction, now))
-      })
+    function addTaskIfDue(scene: Scene, action: SceneAction) {
+      const addDueTask = (time: number, run: (action: SceneAction) => void) => dueTasks.push({ action, time, run })
+      const { type, timer } = action.sceneRule.trigger!
+      const times = type === 'timer' ? minutes.filter((time) => isTimerDue(timer!, time)) : []
+      const missedUntil = now - (MAX_DELAY_MINUTES + CLOCK_CONFIRMATION_MINUTES + 1) * MINUTE
+      if (action.owed) addDueTask(action.owed.since, (currentAction) => sendPendingCommands(scene, currentAction))
+      if (times.length)
+        addDueTask(times[0]!.getTime(), (currentAction) => runTimerTask(scene, currentAction, times, missedUntil))
+      if (type === 'device' && hasConditionBecomeTrue(scene, action))
+        addDueTask(now, (currentAction) => sendTaskCommands(scene, currentAction, now))
+    }
+    for (const { scene, action } of getActiveTasks()) runWithErrorLog(action, () => addTaskIfDue(scene, action))
     // Runs the earliest task first, so that a light is off if it was due to go on and then off again.
     for (const { action, run } of dueTasks.sort((a, b) => a.time - b.time))
       runWithErrorLog(action, () => run(actions.get(action.id)!))
   }
 
-  runPeriodically(CHECK_INTERVAL_MS, backend, checkScenes)
+  runPeriodically(CHECK_INTERVAL_MS, backend, runDueTasks)
   bus.on('control-clock', (time) => {
     clockOffset = time - Date.now()
     timerProgress.add({ id: 'timers', minute: Math.floor(time / MINUTE) - 1 })
-    checkScenes()
+    runDueTasks()
   })
-  bus.on('control-device', checkScenes)
+  bus.on('control-device', runDueTasks)
   bus.on('reset', () => (clockOffset = 0))
 }

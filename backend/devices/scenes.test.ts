@@ -4,7 +4,7 @@ import { Store } from '../core/store'
 import { createSimulatedDevice, getDeviceValues } from './device-simulation'
 import { AQUARIUM_KEEPER } from './products'
 import { type ConditionState, SCENE_ACTIONS } from './scene-records'
-import { evaluateCondition, isTermMet, isDue } from './scene-rules'
+import { evaluateCondition, isTermMet, isTimerDue } from './scene-rules'
 import { createDataDir, startSharedBackend, startBackend } from '../testing'
 
 const TANK = 4
@@ -110,24 +110,24 @@ test('feeds only once for the same condition, even if other parts of the scene c
     inputs: [{ name: 'times', value: 1 }],
   }
   const actions = [{ device: { selectorValues: [{ value: MAIN_TANK }], message: feedingMessage } }]
-  const createRule = (value: number) => ({ trigger, terms: [{ column: 'temp', termType: 'gt', value }], actions })
+  const createSceneRule = (value: number) => ({ trigger, terms: [{ column: 'temp', termType: 'gt', value }], actions })
   const { fed_portions: portionsBefore } = await getProperties(MAIN_TANK)
   const getPortions = async () => {
     await backend.control('device', { id: MAIN_TANK, properties: { temp: 29 } })
     return Number((await getProperties(MAIN_TANK)).fed_portions) - Number(portionsBefore)
   }
-  const { sceneId, actionId } = await createEnabledScene(createRule(28))
+  const { sceneId, actionId } = await createEnabledScene(createSceneRule(28))
   expect(await getPortions()).toBe(1)
 
   const update = (actionName: string, sceneRule: object) =>
     call('action/update', { id: actionId, actionName, sceneRule }, 'PUT')
   trigger.device.selectorValues = [{ value: MAIN_TANK, name: '新名字' }] as never
-  await update('加餐', createRule(28))
+  await update('加餐', createSceneRule(28))
   await call(`enablescene?sceneId=${sceneId}&enable=true`, {})
   await call('update', { id: sceneId, name: '早安', enabled: 1 }, 'PUT')
   expect(await getPortions()).toBe(1)
 
-  await update('加餐', createRule(28.5))
+  await update('加餐', createSceneRule(28.5))
   expect(await getPortions()).toBe(2)
 })
 
@@ -451,15 +451,15 @@ test.each<[termType: string, value: unknown, reading: unknown, expected: boolean
 
 test('reads timers in the formats of other apps', () => {
   const sunday = new Date('2027-01-03T07:30')
-  expect(isDue({ once: { time: '07:30:00' }, when: [0, 6] }, sunday)).toBe(true)
-  expect(isDue({ once: { time: '07:30:00' }, when: [1] }, sunday)).toBe(false)
-  expect(isDue({ cron: '0 30 7 ? * 5-7' }, sunday)).toBe(true)
+  expect(isTimerDue({ once: { time: '07:30:00' }, when: [0, 6] }, sunday)).toBe(true)
+  expect(isTimerDue({ once: { time: '07:30:00' }, when: [1] }, sunday)).toBe(false)
+  expect(isTimerDue({ cron: '0 30 7 ? * 5-7' }, sunday)).toBe(true)
 })
 
 test('runs a timer an hour later if summer time skips its hour', () => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   const dueAt = (cron: string) =>
-    ['01:30', '03:30', '04:30'].filter((time) => isDue({ cron }, new Date(`2027-03-28T${time}`)))
+    ['01:30', '03:30', '04:30'].filter((time) => isTimerDue({ cron }, new Date(`2027-03-28T${time}`)))
   expect(dueAt('0 30 2 * * ?')).toEqual(['03:30'])
   expect(dueAt('0 30 1,3 * * ?')).toEqual(['01:30', '03:30'])
   vi.unstubAllEnvs()

@@ -105,10 +105,10 @@ export const scenes: RouteModule = (backend) => {
   }
 
   /**
-   * Resets the conditions of a scene that is being switched on. Does nothing if it was already on, so that it doesn't
-   * repeat what it has done.
+   * Makes the tasks of a scene check their conditions as if for the first time. Call this before the scene is enabled.
+   * The tasks of an enabled scene don't change, because they would repeat what they have already done.
    */
-  function resetConditions({ enabled, actionIds }: Scene) {
+  function resetTasksIfDisabled({ enabled, actionIds }: Scene) {
     if (!enabled) for (const { id } of getActions(actionIds)) actions.update(id, INITIAL_STATE)
   }
 
@@ -151,7 +151,7 @@ export const scenes: RouteModule = (backend) => {
   api.put(SCENE.UPDATE, ({ user, input }) => {
     const scene = requireOwnScene(user.id, input.text('id'))
     const changes = readSceneChanges(user.id, input)
-    if (changes.enabled) resetConditions(scene)
+    if (changes.enabled) resetTasksIfDisabled(scene)
     table.update(scene.id, changes)
     return ok(true)
   })
@@ -161,7 +161,7 @@ export const scenes: RouteModule = (backend) => {
   api.post(SCENE.ENABLE, ({ user, input }) => {
     const scene = requireOwnScene(user.id, input.text('sceneId'))
     const enabled = input.text('enable') === 'true' ? 1 : 0
-    if (enabled) resetConditions(scene)
+    if (enabled) resetTasksIfDisabled(scene)
     table.update(scene.id, { enabled })
     return ok(true)
   })

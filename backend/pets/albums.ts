@@ -81,7 +81,7 @@ export const albums: RouteModule = ({ api, store, bus, dataDir }) => {
   }
 
   /** Clears the cover of the photo's album if it is this photo. Call this before the photo is deleted or moved. */
-  function removeCover({ albumId, id }: Photo) {
+  function unsetAlbumCover({ albumId, id }: Photo) {
     if (isSameId(table.get(albumId)?.coverPhotoId, id)) table.update(albumId, { coverPhotoId: null })
   }
 
@@ -123,7 +123,7 @@ export const albums: RouteModule = ({ api, store, bus, dataDir }) => {
     const photosToMove = (existingIds.length ? existingIds : ids).map((id) => requireOwnPhoto(user.id, id))
     if (photosToMove.some(({ petId }) => petId !== targetAlbum.petId)) refuse(NOT_POSSIBLE, '只能迁移到同一宠物的相册')
     for (const photo of photosToMove) {
-      if (photo.albumId !== targetAlbum.id) removeCover(photo)
+      if (photo.albumId !== targetAlbum.id) unsetAlbumCover(photo)
       photos.update(photo.id, { albumId: targetAlbum.id })
     }
     return ok(true)
@@ -146,7 +146,7 @@ export const albums: RouteModule = ({ api, store, bus, dataDir }) => {
 
   api.delete(PET_PHOTO.DELETE, ({ user, input }) => {
     const photo = requireOwnPhoto(user.id, input.text('id'))
-    removeCover(photo)
+    unsetAlbumCover(photo)
     photos.remove(photo.id)
     return ok(true)
   })

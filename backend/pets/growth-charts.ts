@@ -21,13 +21,13 @@ interface ChartValue {
 }
 
 /**
- * Returns the number of points on a chart of the period that contains `date`, and a function that returns the point for
- * a time. It returns -1 for times outside the period.
+ * Returns how many points a chart has for the period that contains `date`. `getPointIndex` returns to which of them a
+ * time belongs, or -1 if the time is outside the period.
  */
 function getChartAxis(period: string, date: string) {
   if (period === 'year') {
     const year = date.slice(0, 4)
-    return { count: 12, placeOf: (time: string) => (time.startsWith(year) ? Number(time.slice(5, 7)) - 1 : -1) }
+    return { count: 12, getPointIndex: (time: string) => (time.startsWith(year) ? Number(time.slice(5, 7)) - 1 : -1) }
   }
   const days = getDaysOfPeriod(period, date).map((day) =>
     [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, '0')).join('-'),
@@ -35,9 +35,12 @@ function getChartAxis(period: string, date: string) {
   // The chart of a day has a point every four hours, from 00:00 to 24:00.
   if (days.length === 1) {
     const getHour = (time: string) => Number(time.slice(11, 13)) + Number(time.slice(14, 16)) / 60
-    return { count: 7, placeOf: (time: string) => (time.startsWith(days[0]!) ? Math.round(getHour(time) / 4) : -1) }
+    return {
+      count: 7,
+      getPointIndex: (time: string) => (time.startsWith(days[0]!) ? Math.round(getHour(time) / 4) : -1),
+    }
   }
-  return { count: days.length, placeOf: (time: string) => days.indexOf(time.slice(0, 10)) }
+  return { count: days.length, getPointIndex: (time: string) => days.indexOf(time.slice(0, 10)) }
 }
 
 const groupBy = <T>(list: T[], getKey: (item: T) => string) => {
@@ -52,7 +55,7 @@ const groupBy = <T>(list: T[], getKey: (item: T) => string) => {
 
 /** Creates a chart for each metric that was recorded in the day, week, month or year that contains `date`. */
 export function createCharts(records: StoredGrowthRecord[], period: string, date: string): GrowthChartOption[] {
-  const { count, placeOf } = getChartAxis(period, date)
+  const { count, getPointIndex } = getChartAxis(period, date)
   const values = records.flatMap(({ occurredAt, eventTypeName, metricDataList }) =>
     metricDataList
       .filter(({ dataType }) => dataType === 'NUMBER')
@@ -61,7 +64,7 @@ export function createCharts(records: StoredGrowthRecord[], period: string, date
         name: metricName,
         unit: unit ?? '',
         typeName: eventTypeName,
-        index: placeOf(occurredAt),
+        index: getPointIndex(occurredAt),
         value: Number(stringValue),
       }))
       .filter(({ index, value }) => index >= 0 && Number.isFinite(value)),

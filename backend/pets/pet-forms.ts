@@ -15,19 +15,19 @@ const createQuestion = (
   dataType,
   ...otherFields,
 })
-const createChoice = (code: string, name: string, options: string, multi = false) =>
-  createQuestion(code, name, 'GROUP', { rule: { options: options.split(' '), ...(multi && { multi }) } })
+const createChoiceQuestion = (code: string, name: string, options: string, isMultiple = false) =>
+  createQuestion(code, name, 'GROUP', { rule: { options: options.split(' '), ...(isMultiple && { multi: true }) } })
 
 const BIRTHDAY = createQuestion('birthday', '生日', 'DATE')
 const ARRIVAL = createQuestion('homeDate', '到家日期', 'DATE')
-const SEX = createChoice('sex', '性别', '公 母')
-const createWeightQuestion = (max: number) =>
-  createQuestion('weight', '体重', 'NUMBER', { unit: 'kg', rule: { min: 0.1, max } })
+const SEX = createChoiceQuestion('sex', '性别', '公 母')
+const createWeightQuestion = (maxKilograms: number) =>
+  createQuestion('weight', '体重', 'NUMBER', { unit: 'kg', rule: { min: 0.1, max: maxKilograms } })
 const WEIGHT_IN_GRAMS = createQuestion('weight', '体重', 'NUMBER', { unit: 'g', rule: { min: 1, max: 9999 } })
 
 const PLANT_QUESTIONS = [
   BIRTHDAY,
-  createChoice('light', '光照', '全日照 半日照 散射光 耐阴'),
+  createChoiceQuestion('light', '光照', '全日照 半日照 散射光 耐阴'),
   createQuestion('waterDays', '浇水间隔', 'NUMBER', { unit: '天', rule: { min: 1, max: 60 } }),
   createQuestion('potSize', '盆径', 'NUMBER', { unit: 'cm', rule: { min: 3, max: 120 } }),
   createQuestion('repotted', '上次换盆', 'DATE'),
@@ -52,7 +52,7 @@ const FORMS: Record<string, Question[]> = {
     SEX,
     BIRTHDAY,
     WEIGHT_IN_GRAMS,
-    createChoice('food', '主食', '蟋蟀 杜比亚 果泥 面包虫 蔬菜 其他', true),
+    createChoiceQuestion('food', '主食', '蟋蟀 杜比亚 果泥 面包虫 蔬菜 其他', true),
     createQuestion('shed', '上次蜕皮', 'DATE'),
   ],
   [CATEGORY.CATS]: [
@@ -62,7 +62,7 @@ const FORMS: Record<string, Question[]> = {
     createQuestion('coat', '毛色', 'STRING', { rule: { maxLength: 20 } }),
     createQuestion('neutered', '是否绝育', 'BOOLEAN'),
     ARRIVAL,
-    createChoice('character', '性格', '粘人 活泼 安静 贪吃 胆子大 怕生 其他', true),
+    createChoiceQuestion('character', '性格', '粘人 活泼 安静 贪吃 胆子大 怕生 其他', true),
     createQuestion('food', '常吃主粮', 'STRING'),
     createQuestion('dewormed', '上次驱虫', 'DATE'),
   ],
@@ -74,7 +74,7 @@ const FORMS: Record<string, Question[]> = {
     createQuestion('coat', '毛色', 'STRING', { rule: { maxLength: 20 } }),
     createQuestion('neutered', '是否绝育', 'BOOLEAN'),
     createQuestion('size', '体型', 'JSON', { rule: { options: ['小型', '中型', '大型'] } }),
-    createChoice('character', '性格', '粘人 活泼 安静 贪吃 勇敢 怕生 其他', true),
+    createChoiceQuestion('character', '性格', '粘人 活泼 安静 贪吃 勇敢 怕生 其他', true),
     createQuestion('walk', '遛弯时间', 'TIME'),
     createQuestion('vaccinated', '上次疫苗', 'DATETIME'),
   ],

@@ -27,10 +27,11 @@ const MAX_LENGTHS: Record<string, number> = {
 const MAX_PETS = 1000
 
 /**
- * Some answers in the form, such as the weight, are also saved as fields of the pet. Returns a function that says
- * whether the form has such a question, and the factor for its unit of weight.
+ * Returns what is needed to convert between the answers in the form of a category and the fields of a pet:
+ * `hasQuestion` says whether the form contains a question, `unitsPerKilogram` is 1000 if it asks for the weight in
+ * grams.
  */
-function getPetFieldQuestions(categoryId: unknown) {
+function getPetFormDetails(categoryId: unknown) {
   const hasQuestion = (code: string) => hasFormQuestion(categoryId, code)
   const isInGrams = getPetForm(String(categoryId)).some(
     ({ fieldCode, fieldConfig }) => fieldCode === 'weight' && fieldConfig?.includes('"g"'),
@@ -43,7 +44,7 @@ function getPetFieldQuestions(categoryId: unknown) {
  * because the user has deleted it.
  */
 function toPetFields(answers: FormAnswers, categoryId: unknown): Partial<Pet> {
-  const { hasQuestion, unitsPerKilogram } = getPetFieldQuestions(categoryId)
+  const { hasQuestion, unitsPerKilogram } = getPetFormDetails(categoryId)
   const { birthday, sex, weight } = answers
   return {
     fields: answers,
@@ -58,7 +59,7 @@ function toPetFields(answers: FormAnswers, categoryId: unknown): Partial<Pet> {
  * the form is saved for the first time.
  */
 function createFormAnswers({ birthday, sex, weight, catatoryId }: Pet): FormAnswers {
-  const { hasQuestion, unitsPerKilogram } = getPetFieldQuestions(catatoryId)
+  const { hasQuestion, unitsPerKilogram } = getPetFormDetails(catatoryId)
   return {
     ...(hasQuestion('birthday') && birthday && { birthday }),
     ...(hasQuestion('sex') && sex && { sex: sex === SEX.FEMALE ? '母' : '公' }),

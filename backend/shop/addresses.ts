@@ -62,8 +62,8 @@ export const addresses: RouteModule = ({ api, store }) => {
 
   const requireAddress = (userId: number, input: Input) =>
     table.where('userId', userId).find(({ id }) => String(id) === input.text('id')) ?? refuse(GONE, '地址已删除')
-  /** Makes sure that a user has only one default address. */
-  function clearDefault(userId: number, { defaultStatus }: AddressFields) {
+  /** Clears the previous default address of a user if the new or changed address is the default from now on. */
+  function clearPreviousDefaultAddress(userId: number, { defaultStatus }: AddressFields) {
     if (!defaultStatus) return
     for (const address of table.where('userId', userId))
       if (address.defaultStatus) table.update(address.id, { defaultStatus: false })
@@ -75,15 +75,15 @@ export const addresses: RouteModule = ({ api, store }) => {
     const fields = readAddress(input)
     if (table.where('userId', user.id).length >= MAX_ADDRESSES)
       refuse(NOT_POSSIBLE, `最多保存${MAX_ADDRESSES}个收货地址`)
-    clearDefault(user.id, fields)
+    clearPreviousDefaultAddress(user.id, fields)
     return ok(table.add({ ...fields, userId: user.id }).id)
   })
 
   api.put(ADDRESS.UPDATE, ({ user, input }) => {
     const { id, areaId, areaName } = requireAddress(user.id, input)
     const fields = readAddress(input)
-    clearDefault(user.id, fields)
-    // The stored name is only correct for the same area.
+    clearPreviousDefaultAddress(user.id, fields)
+    // Removes the stored name of the area if the user has chosen another area.
     table.update(id, { ...fields, areaName: fields.areaId === areaId ? areaName : undefined })
     return ok(true)
   })

@@ -15,8 +15,8 @@ const { EVERYTHING, CATEGORIES, PRODUCTS } = COUPON_SCOPE
 const { USABLE, USED } = COUPON_STATUS
 
 /** Returns when a day begins, a number of days from now. `getDayEnd` returns when it ends. */
-const getDayStart = (days: number) => new Date().setHours(0, 0, 0, 0) + days * DAY
-const getDayEnd = (days: number) => getDayStart(days + 1) - 1000
+const getDayStart = (daysFromNow: number) => new Date().setHours(0, 0, 0, 0) + daysFromNow * DAY
+const getDayEnd = (daysFromNow: number) => getDayStart(daysFromNow + 1) - 1000
 
 const createCoupon = (
   id: number,

@@ -100,14 +100,15 @@ interface FavoriteMark {
 
 /** Products that users have marked as favourites, oldest first. */
 const FAVORITES = defineTable<FavoriteMark>('favorite-products', () => {
-  const createMarks = (userId: number, spuIds: number[]) => spuIds.map((spuId) => ({ userId, spuId }))
+  const createFavoriteMarks = (userId: number, spuIds: number[]) => spuIds.map((spuId) => ({ userId, spuId }))
   const firstProducts = Array.from({ length: 16 }, (_, index) => 501 + index)
-  return [...createMarks(XIAOLIN, [503, 512, 507, 515, 511]), ...createMarks(COLLECTOR, firstProducts)].map(
-    (mark, index) => ({
-      ...mark,
-      id: index + 1,
-    }),
-  )
+  return [
+    ...createFavoriteMarks(XIAOLIN, [503, 512, 507, 515, 511]),
+    ...createFavoriteMarks(COLLECTOR, firstProducts),
+  ].map((mark, index) => ({
+    ...mark,
+    id: index + 1,
+  }))
 })
 
 /**
