@@ -28,15 +28,13 @@ const askForPrivacyConsent = () =>
   new Promise<void>((resolve) => {
     const quitApp = () => plugins.App.exitApp()
     const backKey = plugins.App.addListener('backButton', quitApp)
-    const prompt = createApp(PrivacyPrompt, {
-      onLeave: quitApp,
-      onAgree() {
-        storage.trySet(PROMPT.key, PROMPT.version)
-        backKey.remove()
-        prompt.unmount()
-        resolve()
-      },
-    })
+    function saveConsentAndClosePrompt() {
+      storage.trySet(PROMPT.key, PROMPT.version)
+      backKey.remove()
+      prompt.unmount()
+      resolve()
+    }
+    const prompt = createApp(PrivacyPrompt, { onLeave: quitApp, onAgree: saveConsentAndClosePrompt })
     prompt.mount('#app')
   })
 if (isAndroid && storage.get(PROMPT.key) !== PROMPT.version) await askForPrivacyConsent()

@@ -62,7 +62,8 @@ async function cacheThisVersion() {
  * load more of its files.
  */
 async function removeOldVersions() {
-  const oldVersions = (await caches.keys()).filter((name) => name.startsWith('app-') && name !== CACHE)
+  const cacheNames = await caches.keys()
+  const oldVersions = cacheNames.filter((name) => name.startsWith('app-') && name !== CACHE)
   const pages = await Promise.all(oldVersions.map((cacheName) => caches.match('/', { ...MATCH_BY_PATH, cacheName })))
   const lastComplete = oldVersions.findLast((_, index) => pages[index])
   await Promise.all(oldVersions.filter((name) => name !== lastComplete).map((name) => caches.delete(name)))

@@ -34,10 +34,11 @@ async function saveFile(url: string, fileName: string) {
   link.hidden = true
   document.body.append(link)
   link.click()
-  setTimeout(() => {
+  function removeLinkAndPicture() {
     link.remove()
     URL.revokeObjectURL(link.href)
-  }, 100)
+  }
+  setTimeout(removeLinkAndPicture, 100)
 }
 
 async function downloadImage(url: string, fileName: string) {

@@ -44,6 +44,7 @@ const hideError = () => void (errorBox.hidden = true)
 const MAX_MB = 10
 let photo: File | undefined
 
+/** Shows the chosen photo, or an error message if the file can't be used. */
 function handleFile(file: File | undefined) {
   if (!file) return
   if (!file.type.startsWith('image/')) return showError('请上传图片文件！')

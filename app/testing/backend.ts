@@ -21,10 +21,10 @@ type StubReply = unknown | ((request: RecordedRequest) => unknown)
 export function stubBackend(replies: Record<string, StubReply>): RecordedRequest[] {
   const requests: RecordedRequest[] = []
   const { fetch } = window
-  vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
+  async function recordAndAnswerRequest(requestedUrl: string, init: RequestInit = {}) {
     // A `blob:` URL is a file on the phone, not a request to the backend.
-    if (address.startsWith('blob:')) return fetch(address, init)
-    const url = new URL(address, location.origin)
+    if (requestedUrl.startsWith('blob:')) return fetch(requestedUrl, init)
+    const url = new URL(requestedUrl, location.origin)
     const request: RecordedRequest = {
       method: init.method ?? 'GET',
       path: url.pathname.replace(/^\/api/, ''),
@@ -38,6 +38,7 @@ export function stubBackend(replies: Record<string, StubReply>): RecordedRequest
     if (reply instanceof Error) throw reply
     if (reply instanceof Response) return reply
     return reply === undefined ? new Response('', { status: 404 }) : Response.json(reply)
-  })
+  }
+  vi.stubGlobal('fetch', recordAndAnswerRequest)
   return requests
 }

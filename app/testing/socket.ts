@@ -11,10 +11,12 @@ export class FakeSocket {
   constructor(readonly url: string) {
     sockets.push(this)
   }
+  /** Accepts the connection, as the server does. */
   open() {
     this.readyState = 1
     this.onopen?.()
   }
+  /** Ends the connection. The code 1006 means that it was lost. */
   close(code = 1006) {
     this.readyState = 3
     this.onclose?.({ code })

@@ -50,6 +50,10 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
     else screen.setFullscreenControlsVisible(false)
   }
 
+  /**
+   * Closes the panel with more options if it is open. Otherwise a double tap plays or pauses the video, and a single tap
+   * takes effect after a delay, because a second one may follow.
+   */
   function processTap() {
     if (screen.showMorePanel) {
       screen.toggleMorePanel()
@@ -150,10 +154,8 @@ export function useGestures(playback: Playback, screen: PseudoFullScreen) {
     if (performance.now() - lastTouchTime >= CLICK_AFTER_TOUCH_MS) processTap()
   }
 
-  onScopeDispose(() => {
-    resetGesture()
-    clearTimeout(singleTapTimer)
-  })
+  onScopeDispose(resetGesture)
+  onScopeDispose(() => clearTimeout(singleTapTimer))
 
   return {
     gestureMode,

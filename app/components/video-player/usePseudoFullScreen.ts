@@ -75,10 +75,8 @@ export function usePseudoFullScreen(playback: Playback) {
     else setFullscreenControlsVisible()
   }
 
-  onScopeDispose(() => {
-    if (pseudoFullScreen.value) togglePseudoFullScreen()
-    clearTimeout(controlsTimer)
-  })
+  onScopeDispose(() => pseudoFullScreen.value && togglePseudoFullScreen())
+  onScopeDispose(() => clearTimeout(controlsTimer))
 
   return reactive({
     pseudoFullScreen,

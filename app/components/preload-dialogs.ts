@@ -8,7 +8,7 @@ import ConfirmModal from './dialogs/ConfirmModal.vue'
  * slow, because its code must be compiled and its fonts loaded. Doing this in advance lets the first dialog that the
  * user opens appear at once.
  */
-export function warmUpDialogs(): void {
+export function preloadDialogs(): void {
   const container = document.body.appendChild(document.createElement('div'))
   const app = createApp(() => [
     h(BottomSheet, { open: true, title: '选择', cancelText: '取消', confirmText: '确定' }),
