@@ -1,4 +1,4 @@
-import type { Plugin } from 'vite'
+import type { Plugin, Rolldown } from 'vite'
 
 /**
  * Moves the stylesheet of the first pages into index.html, so that the browser can draw the first page without another
@@ -6,40 +6,37 @@ import type { Plugin } from 'vite'
  */
 export function inlineStylesPlugin(): Plugin[] {
   const movedStylesheets: string[] = []
+
+  function moveStylesheetsIntoPage(_: unknown, files: Rolldown.OutputBundle) {
+    const page = files['index.html']
+    if (page?.type !== 'asset') return
+    page.source = String(page.source).replace(/<link rel="stylesheet"[^>]*href="\/([^"]+)">/g, (link, name: string) => {
+      const styles = files[name]
+      if (styles?.type !== 'asset') return link
+      delete files[name]
+      movedStylesheets.push(name)
+      return `<style>${String(styles.source).trim()}</style>`
+    })
+  }
+
+  /**
+   * Removes the moved stylesheets from the scripts. A script with dynamic imports lists the stylesheets that must be
+   * loaded first, and the import would fail if one of these files doesn't exist. So this function replaces the name of
+   * the stylesheet by the name of the script, which is loaded already.
+   */
+  function removeMovedStylesheetsFromScripts(_: unknown, files: Rolldown.OutputBundle) {
+    for (const file of Object.values(files)) {
+      if (file.type !== 'chunk') continue
+      for (const name of movedStylesheets) file.code = file.code.replaceAll(`"${name}"`, `"${file.fileName}"`)
+    }
+  }
+
   return [
+    { name: 'styles-in-page', apply: 'build', enforce: 'post', generateBundle: moveStylesheetsIntoPage },
     {
-      name: 'styles-in-page',
-      apply: 'build',
-      enforce: 'post',
-      generateBundle(_, bundle) {
-        const page = bundle['index.html']
-        if (page?.type !== 'asset') return
-        page.source = String(page.source).replace(
-          /<link rel="stylesheet"[^>]*href="\/([^"]+)">/g,
-          (link, name: string) => {
-            const styles = bundle[name]
-            if (styles?.type !== 'asset') return link
-            delete bundle[name]
-            movedStylesheets.push(name)
-            return `<style>${String(styles.source).trim()}</style>`
-          },
-        )
-      },
-    },
-    {
-      // A script with dynamic imports lists the stylesheets that must be loaded first. The stylesheet in index.html no
-      // longer exists as a file, so the import would fail. This plugin replaces it in the lists by the script itself.
       name: 'styles-in-page:references',
       apply: 'build',
-      generateBundle: {
-        order: 'post',
-        handler(_, bundle) {
-          for (const file of Object.values(bundle)) {
-            if (file.type !== 'chunk') continue
-            for (const name of movedStylesheets) file.code = file.code.replaceAll(`"${name}"`, `"${file.fileName}"`)
-          }
-        },
-      },
+      generateBundle: { order: 'post', handler: removeMovedStylesheetsFromScripts },
     },
   ]
 }

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
-import { build, type Plugin } from 'vite'
+import { build, type Connect, type Plugin, type Rolldown, type ViteDevServer } from 'vite'
 import { rpxPlugin } from './rpx.ts'
 
 const FOLDER = 'app/static-pages'
@@ -11,8 +11,8 @@ const listPageNames = async () =>
 
 /**
  * Builds a static page. Returns its files by name: `name.html` unchanged, one script and one stylesheet with everything
- * that `name.ts` imports. It is a classic script, because browsers refuse modules in sandboxed frames and in pages that
- * are opened from a file.
+ * that `name.ts` imports. The script is not a module, because browsers refuse modules in sandboxed frames and in pages
+ * that are opened from a file.
  */
 async function buildPage(name: string) {
   const html = await readFile(`${FOLDER}/${name}.html`, 'utf8')
@@ -37,31 +37,32 @@ async function buildPage(name: string) {
   return files
 }
 
+/** Sends a file of a static page if the request is for one. Otherwise `next` handles the request. */
+const sendStaticPage: Connect.NextHandleFunction = async (request, response, next) => {
+  const [, name, extension = 'html'] = request.url?.match(/^\/static\/([\w-]+)(?:\.(html|js|css))?(?:\?.*)?$/) ?? []
+  if (!name || !existsSync(`${FOLDER}/${name}.html`)) return next()
+  const files = await buildPage(name).catch(next)
+  if (files)
+    response.setHeader('Content-Type', `${MIME_TYPES[extension]}; charset=utf-8`).end(files.get(`${name}.${extension}`))
+}
+function addStaticPagesToServer(server: ViteDevServer) {
+  server.middlewares.use(sendStaticPage)
+}
+
+async function addStaticPagesToBuild(this: Rolldown.PluginContext) {
+  for (const name of await listPageNames()) {
+    for (const [fileName, source] of await buildPage(name)) {
+      this.emitFile({ type: 'asset', fileName: `static/${fileName}`, source })
+    }
+  }
+}
+
 /**
  * Builds the pages in `app/static-pages/`, which work without the app. The URL of a page is `/static/name`, without
  * ".html".
  */
-export function staticPagesPlugin(): Plugin {
-  return {
-    name: 'static-pages',
-    configureServer({ middlewares }) {
-      middlewares.use(async (request, response, next) => {
-        const [, name, extension = 'html'] =
-          request.url?.match(/^\/static\/([\w-]+)(?:\.(html|js|css))?(?:\?.*)?$/) ?? []
-        if (!name || !existsSync(`${FOLDER}/${name}.html`)) return next()
-        const files = await buildPage(name).catch(next)
-        if (files)
-          response
-            .setHeader('Content-Type', `${MIME_TYPES[extension]}; charset=utf-8`)
-            .end(files.get(`${name}.${extension}`))
-      })
-    },
-    async generateBundle() {
-      for (const name of await listPageNames()) {
-        for (const [fileName, source] of await buildPage(name)) {
-          this.emitFile({ type: 'asset', fileName: `static/${fileName}`, source })
-        }
-      }
-    },
-  }
-}
+export const staticPagesPlugin = (): Plugin => ({
+  name: 'static-pages',
+  configureServer: addStaticPagesToServer,
+  generateBundle: addStaticPagesToBuild,
+})

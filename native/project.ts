@@ -21,20 +21,16 @@ interface Project {
   unwantedFolders: string[]
 }
 
-const projects = {
-  android: (): Project => ({
-    files: androidFiles,
-    pictures: androidPictures,
-    unwantedFolders: ['app/src/main/res', 'app/src/test', 'app/src/androidTest'],
-  }),
-  ios: (options: BuildOptions): Project => ({
-    files: buildIosFiles(options),
-    pictures: iosPictures,
-    unwantedFolders: ['App/App/Assets.xcassets'],
-  }),
-}
+export type Platform = 'android' | 'ios'
 
-export type Platform = keyof typeof projects
+const getProject = (platform: Platform, options: BuildOptions): Project =>
+  platform === 'android'
+    ? {
+        files: androidFiles,
+        pictures: androidPictures,
+        unwantedFolders: ['app/src/main/res', 'app/src/test', 'app/src/androidTest'],
+      }
+    : { files: buildIosFiles(options), pictures: iosPictures, unwantedFolders: ['App/App/Assets.xcassets'] }
 
 /** Writes a file only if its content has changed. Otherwise Android Studio or Xcode would build more than necessary. */
 function writeFileIfChanged(path: string, content: string | Uint8Array) {
@@ -92,7 +88,7 @@ function updateXcodeProject(path: string, { appleTeam }: BuildOptions) {
 /** Creates the project for Android Studio or Xcode, or updates it, and adds the built app to it. */
 export async function createOrUpdateProject(platform: Platform, options: BuildOptions) {
   const folder = join(nativeFolder, platform)
-  const { files, pictures, unwantedFolders } = projects[platform](options)
+  const { files, pictures, unwantedFolders } = getProject(platform, options)
 
   writeFileIfChanged(join(nativeFolder, 'capacitor.config.json'), JSON.stringify(capacitorConfig, null, 2))
   if (!existsSync(folder)) {

@@ -103,9 +103,10 @@ export async function buildCompleteApp() {
  * Builds the app for the Android and iOS packages, unless nothing has changed since the last build. The pictures must
  * exist already.
  */
-export const buildPackagedApp = (folder) =>
-  runIfInputChanged(join(root, folder, '.built'), hashTexts(listBuildInput()), () => {
+export async function buildPackagedApp(outputFolder) {
+  await runIfInputChanged(join(root, outputFolder, '.built'), hashTexts(listBuildInput()), async () => {
     console.log('Building the app for Android and iOS …')
-    const outputOptions = [`--outDir=${folder}`, '--emptyOutDir']
-    return runScript('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...outputOptions)
+    const outputOptions = [`--outDir=${outputFolder}`, '--emptyOutDir']
+    await runScript('node_modules/vite/bin/vite.js', 'build', '--mode=native', '--logLevel=warn', ...outputOptions)
   })
+}

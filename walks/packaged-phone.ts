@@ -30,11 +30,12 @@ const SERVICE_URL = 'http://service.test'
 const ORIGIN = 'https://localhost'
 const FILES_PATH = '/_capacitor_file_'
 
-beforeAll(async () => {
+async function buildAppForTests() {
   process.env.VITE_SERVICE_HOST = SERVICE_URL
   await buildPackagedApp(APP_FOLDER)
   delete process.env.VITE_SERVICE_HOST
-}, 120_000)
+}
+beforeAll(buildAppForTests, 120_000)
 
 /**
  * Serves the pages of the built app, and the files that the app has written with the Filesystem plugin. Returns these
@@ -128,21 +129,18 @@ function addCapacitorSimulation(platform: CapacitorSimulation['platform']) {
     eventListeners.push(listener)
     return { remove: () => eventListeners.splice(eventListeners.indexOf(listener), 1) }
   }
-  const createPlugin = (plugin: string) =>
-    new Proxy(
-      {},
-      {
-        get: (_, method: string) =>
-          method === 'addListener'
-            ? (event: string, listener: (data: unknown) => void) => addEventListener(`${plugin}.${event}`, listener)
-            : (options?: Record<string, string>) => callPluginMethod(`${plugin}.${method}`, options),
-      },
-    )
+  function simulatePlugin(plugin: string) {
+    const getPluginMethod = (_: object, method: string) =>
+      method === 'addListener'
+        ? (event: string, listener: (data: unknown) => void) => addEventListener(`${plugin}.${event}`, listener)
+        : (options?: Record<string, string>) => callPluginMethod(`${plugin}.${method}`, options)
+    return new Proxy({}, { get: getPluginMethod })
+  }
   Object.assign(window, {
     Capacitor: {
       getPlatform: () => platform,
       convertFileSrc: (uri: string) => uri.replace('file://', `${location.origin}/_capacitor_file_`),
-      Plugins: new Proxy({}, { get: (_, plugin: string) => createPlugin(plugin) }),
+      Plugins: new Proxy({}, { get: (_, plugin: string) => simulatePlugin(plugin) }),
     },
   })
 }

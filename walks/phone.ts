@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { chromium, devices, type Browser, type BrowserContext, type Page } from 'playwright-core'
-import { afterAll, beforeAll, onTestFinished } from 'vitest'
+import { afterAll, beforeAll, onTestFinished, type TestContext } from 'vitest'
 import { startBackend } from '../backend/testing'
 import { findChromium } from '../scripts/chromium.mjs'
 
@@ -13,14 +13,16 @@ const STEP_TIMEOUT = 45_000
 export let backend: Awaited<ReturnType<typeof startBackend>>
 let browser: Browser
 
-beforeAll(async () => {
+async function startBackendAndBrowser() {
   backend = await startBackend()
   browser = await chromium.launch({ executablePath: findChromium() })
-})
-afterAll(async () => {
+}
+async function stopBrowserAndBackend() {
   await browser?.close()
   await backend?.stop()
-})
+}
+beforeAll(startBackendAndBrowser)
+afterAll(stopBrowserAndBackend)
 
 export interface PhoneOptions {
   /** Mobile number of a user. The phone starts with this user signed in. */
@@ -50,8 +52,8 @@ export async function createPhone(options: PhoneOptions = {}): Promise<{ page: P
       is_logged_in: true,
     })
   }
-  // Writes the values only into an empty storage, because this script also runs after each reload and must not overwrite
-  // what the app has stored.
+  // Writes the values only into an empty storage, because this script also runs after each reload and must not
+  // overwrite what the app has stored.
   await phone.addInitScript((values) => {
     if (localStorage.length) return
     for (const [key, value] of Object.entries(values)) localStorage.setItem(key, JSON.stringify(value))
@@ -75,13 +77,14 @@ export async function createPhone(options: PhoneOptions = {}): Promise<{ page: P
   page.on('console', (message) => {
     if (message.text().includes('Content Security Policy')) throw new Error(message.text())
   })
-  onTestFinished(async ({ task }) => {
+  async function cleanUpAfterTest({ task }: TestContext) {
     if (task.result?.state === 'fail') await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
     // Removes the changes of a failed test, because it will be repeated.
     if (task.result?.state === 'fail') await backend.control('reset', {})
     // Closes the browser window, so that it sends no more requests to the backend.
     await phone.close()
-  })
+  }
+  onTestFinished(cleanUpAfterTest)
   return { page, phone }
 }
 
