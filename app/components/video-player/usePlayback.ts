@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, type ShallowRef } from 'vue'
-import { withRepeatGuard } from './with-repeat-guard'
+import { ignoreDoubleTaps } from './ignore-double-taps'
 import type { ObjectFit, VideoCommands, VideoEventArguments } from './protocol'
 
 const PLAY_FLASH_MS = 700
@@ -30,7 +30,7 @@ export function usePlayback(view: Readonly<ShallowRef<VideoCommands | null>>) {
   /** True for a moment after each change between play and pause, to show the new state on the video. */
   const showPlayFlash = ref(false)
   let flashTimer: ReturnType<typeof setTimeout> | undefined
-  const togglePlay = withRepeatGuard(() => {
+  const togglePlay = ignoreDoubleTaps(() => {
     if (playing.value) pause()
     else play()
     showPlayFlash.value = true

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { interceptBack } from '../../shell/page-stack'
 import { lockOrientation, screenSize, setFullScreen } from '../../shell/system'
-import { withRepeatGuard } from './with-repeat-guard'
+import { ignoreDoubleTaps } from './ignore-double-taps'
 import type { Playback } from './usePlayback'
 
 const CONTROLS_HIDE_DELAY_MS = 2000
@@ -36,13 +36,13 @@ export function usePseudoFullScreen(playback: Playback) {
 
   /** While this is true, swipes, long presses and the back button do nothing, and most controls are hidden. */
   const isLocked = ref(false)
-  const toggleLock = withRepeatGuard(() => {
+  const toggleLock = ignoreDoubleTaps(() => {
     isLocked.value = !isLocked.value
     showFullscreenControlsTemporarily()
   })
 
   const showMorePanel = ref(false)
-  const toggleMorePanel = withRepeatGuard(() => {
+  const toggleMorePanel = ignoreDoubleTaps(() => {
     showMorePanel.value = !showMorePanel.value
     if (showMorePanel.value) setFullscreenControlsVisible()
     else showFullscreenControlsTemporarily()
