@@ -20,7 +20,7 @@ beforeAll(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   backend = await startBackend()
 })
-beforeEach(() => backend.control('reset', {}))
+beforeEach(() => backend.callTestRoute('reset', {}))
 afterAll(() => backend.stop())
 
 test('keeps everything that it has confirmed when the process is killed', async () => {
@@ -115,11 +115,11 @@ describe('sessions', () => {
 
   test('renews an expired access token, but not a revoked session', async () => {
     const { accessToken, refreshToken } = await backend.signIn('13800000001')
-    await backend.control('tokens', { mobile: '13800000001', expire: true })
+    await backend.callTestRoute('tokens', { mobile: '13800000001', expire: true })
     expect((await backend.call(USER, { token: accessToken })).code).toBe(401)
     const renewed = await backend.call(refreshPath(refreshToken), { body: {} })
     expect(renewed.code).toBe(0)
-    await backend.control('tokens', { mobile: '13800000001', revoke: true })
+    await backend.callTestRoute('tokens', { mobile: '13800000001', revoke: true })
     expect((await backend.call(refreshPath(renewed.data.refreshToken), { body: {} })).code).toBe(401)
   })
 
@@ -128,7 +128,7 @@ describe('sessions', () => {
     const send = () => backend.call('/app-api/member/auth/send-sms-code', { body: { mobile, scene: 1 } })
     const use = async (code: string) =>
       (await backend.call('/app-api/member/auth/sms-login', { body: { mobile, code } })).msg
-    const sentCode = async () => (await backend.control(`sms?mobile=${mobile}`)).code as string
+    const sentCode = async () => (await backend.callTestRoute(`sms?mobile=${mobile}`)).code as string
 
     // Noon, because the limits end at midnight.
     vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12) })
@@ -297,7 +297,7 @@ test('requires consent again after a new version of an agreement', async () => {
   expect(await consented()).toBe(false)
   await consent()
   expect(await consented()).toBe(true)
-  await backend.control('agreement', { type: 'user_agreement' })
+  await backend.callTestRoute('agreement', { type: 'user_agreement' })
   expect(await consented()).toBe(false)
   await consent()
   expect(await consented()).toBe(true)
@@ -405,10 +405,10 @@ describe('the routes for tests', () => {
 
   test('change the reply to the next request to a path, once', async () => {
     const path = '/app-api/pet/ad/list'
-    await backend.control('next', { path, code: 500 })
-    await backend.control('next', { path, status: 502 })
-    await backend.control('next', { path, delay: 300 })
-    await backend.control('next', { path, drop: true })
+    await backend.callTestRoute('next', { path, code: 500 })
+    await backend.callTestRoute('next', { path, status: 502 })
+    await backend.callTestRoute('next', { path, delay: 300 })
+    await backend.callTestRoute('next', { path, drop: true })
     expect((await backend.call(path)).code).toBe(500)
     expect((await backend.send(`/api${path}`)).status).toBe(502)
     const start = performance.now()
@@ -421,7 +421,7 @@ describe('the routes for tests', () => {
   test('return the received requests without their tokens', async () => {
     const { accessToken, refreshToken } = await backend.signIn('13800000001')
     await backend.call(refreshPath(refreshToken), { body: { accessToken }, token: `Bearer ${accessToken}` })
-    const calls = await backend.control('requests')
+    const calls = await backend.callTestRoute('requests')
     expect(calls.at(-1)).toMatchObject({
       method: 'POST',
       path: '/api/app-api/member/auth/refresh-token',
@@ -443,7 +443,7 @@ describe('the routes for tests', () => {
     const { opened, closed } = connect(accessToken)
     await opened
     await connect('unknown').closed
-    await backend.control('sockets', { drop: true })
+    await backend.callTestRoute('sockets', { drop: true })
     await closed
   })
 })

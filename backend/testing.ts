@@ -32,7 +32,7 @@ export async function startBackend(dataDir = createDataDir()) {
 /** Starts one backend for all tests of a file. Before each test, its records are reset to the sample content. */
 export async function startSharedBackend() {
   const backend = await startBackend()
-  beforeEach(() => backend.control('reset', {}))
+  beforeEach(() => backend.callTestRoute('reset', {}))
   afterAll(() => backend.stop())
   return backend
 }
@@ -88,5 +88,5 @@ export function createClient(url: string) {
     return { owner: owner.accessToken!, guest: guest.accessToken!, stranger: stranger.accessToken! }
   }
 
-  return { url, send: sendRequest, call, control: callTestRoute, signIn, signInSampleUsers }
+  return { url, send: sendRequest, call, callTestRoute, signIn, signInSampleUsers }
 }

@@ -13,7 +13,7 @@ const loadBackendModule = (path) => import(pathToFileURL(`${root}/backend/${path
 // drawn in the background.
 const picturesPromise = runScript('art/build.mjs')
 const allPicturesDrawn = Promise.all([loadBackendModule('core/generated-files'), picturesPromise]).then(
-  ([{ makeAhead }]) => makeAhead(),
+  ([{ generateAllMissingFiles }]) => generateAllMissingFiles(),
 )
 await Promise.all([buildApp(picturesPromise), loadBackendModule('server')])
 await loadBackendModule('main')

@@ -3,7 +3,7 @@ import { backend, createPhone } from './phone'
 
 const MINE = '/pages/profile/profile'
 const SIGN_IN = '/pages/login/login'
-const readSmsCode = async (mobile: string) => (await backend.control(`sms?mobile=${mobile}`)).code
+const readSmsCode = async (mobile: string) => (await backend.callTestRoute(`sms?mobile=${mobile}`)).code
 
 test('a user changes their name and mobile number, and signs in with the new number', async () => {
   const { page } = await createPhone({ signedInAs: '13800000001' })
@@ -11,7 +11,7 @@ test('a user changes their name and mobile number, and signs in with the new num
   await page.getByRole('button', { name: '设置' }).click()
 
   await page.getByRole('button', { name: '昵称' }).click()
-  await backend.control('next', { path: '/app-api/member/user/update', code: 1004, msg: '昵称已被使用' })
+  await backend.callTestRoute('next', { path: '/app-api/member/user/update', code: 1004, msg: '昵称已被使用' })
   await page.getByRole('textbox').fill('林小满')
   await page.getByRole('button', { name: '保存' }).click()
   await page.getByText('昵称已被使用').waitFor()
@@ -50,7 +50,7 @@ test('a user deletes their account, which also deletes their drafts and spaces',
   await page.getByRole('button', { name: '注销账号' }).click()
   await page.getByRole('button', { name: '确认注销' }).click()
   const confirmButton = page.getByRole('dialog').getByRole('button', { name: '确认注销' })
-  await backend.control('next', { path: '/app-api/member/user/delete', code: 1004, msg: '还有未完成的订单' })
+  await backend.callTestRoute('next', { path: '/app-api/member/user/delete', code: 1004, msg: '还有未完成的订单' })
   await confirmButton.click()
   await page.getByText('还有未完成的订单').waitFor()
   await confirmButton.click()
@@ -79,10 +79,10 @@ test('a guest reads the privacy agreement, checks for updates and opens the offi
   await page.goBack()
 
   await page.getByRole('button', { name: '关于我们' }).click()
-  await backend.control('next', { path: '/app-api/pet/app-version/latest', code: 400, msg: '参数错误' })
+  await backend.callTestRoute('next', { path: '/app-api/pet/app-version/latest', code: 400, msg: '参数错误' })
   await page.getByRole('button', { name: '检查更新' }).click()
   await page.getByText('检查更新失败，请重试').waitFor()
-  await backend.control('version', { versionCode: 101, versionName: '1.1.0' })
+  await backend.callTestRoute('version', { versionCode: 101, versionName: '1.1.0' })
   await page.getByRole('button', { name: '检查更新' }).click()
   await page.getByRole('dialog', { name: '发现新版本 1.1.0' }).getByRole('button', { name: '暂不更新' }).click()
 

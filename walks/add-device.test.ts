@@ -48,7 +48,7 @@ test('the owner of a space connects a new light from there, and then sees it in 
 test('a user connects a feeder and creates a space for it, although the first request to add the device fails', async () => {
   const { page } = await createPhone({ signedInAs: '13800000002' })
   await page.goto('/pagesC/device/add-device/add-device')
-  await backend.control('next', { path: '/app-api/iot/device/bind', status: 502 })
+  await backend.callTestRoute('next', { path: '/app-api/iot/device/bind', status: 502 })
   await connectToWifi(page, '智能喂食器')
   await tapButton(page, '重试')
   await tapButton(page, '去配置设备')

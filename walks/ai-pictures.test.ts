@@ -14,7 +14,7 @@ test('the owner of a cat gets a cartoon of it, even if they leave the page and r
   await page.getByRole('button', { name: '卡通图' }).click()
   await setPhotosToPick(page, 'photo/cat-in-the-meadow')
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
-  await backend.control('pictures', { time: 4000 })
+  await backend.callTestRoute('pictures', { time: 4000 })
   await page.getByRole('button', { name: '生成卡通形象' }).dblclick()
   await page.getByText('AI 正在分析图片').waitFor()
   await page.goBack()
@@ -29,7 +29,7 @@ test('the owner of a cat gets a cartoon of it, even if they leave the page and r
   await page.getByRole('button', { name: '确认保存' }).dblclick()
   await page.getByText('保存成功').waitFor()
   await expect.poll(() => page.getByRole('button', { name: '卡通图' }).locator('img').getAttribute('src')).toBe(cartoon)
-  const saveRequests = (await backend.control('requests')).filter(({ path }: { path: string }) =>
+  const saveRequests = (await backend.callTestRoute('requests')).filter(({ path }: { path: string }) =>
     path.endsWith('/pet/update-cartoon'),
   )
   expect(saveRequests).toHaveLength(1)
@@ -50,7 +50,7 @@ test('the home tab shows a new pet in its space as soon as the pet has a cartoon
     varietyId: 501,
     spaceId,
   })
-  await backend.control('pictures', { time: 0 })
+  await backend.callTestRoute('pictures', { time: 0 })
   await page.goto(`/pagesD/pet/img2img/img2img?petId=${id}&type=pet`)
   await setPhotosToPick(page, 'photo/cat-in-the-meadow')
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
@@ -65,7 +65,7 @@ test('the home tab shows a new pet in its space as soon as the pet has a cartoon
 
 test('the owner of a space creates a picture for it, which does not undo a change of its name from another phone', async () => {
   const { page } = await createPhone({ signedInAs: '13800000001' })
-  await backend.control('pictures', { time: 0 })
+  await backend.callTestRoute('pictures', { time: 0 })
   await page.goto('/pagesD/space/my-space/my-space')
   await page.getByRole('article', { name: '苔藓雨林缸' }).getByRole('button', { name: '选择卡通图' }).click()
   await page.getByRole('button', { name: '用照片生成' }).click()
@@ -89,7 +89,7 @@ test('a user turns a photo into nine stickers and saves one, in the app and on t
   await page.goto('/pagesD/pet/meme-generator/meme-generator')
   await setPhotosToPick(page, 'photo/dog-in-the-park')
   await page.getByRole('button', { name: '点击上传宠物照片' }).click()
-  await backend.control('next', { path: '/app-api/pet/coze/get-agent-img', status: 503 })
+  await backend.callTestRoute('next', { path: '/app-api/pet/coze/get-agent-img', status: 503 })
   await page.getByRole('button', { name: '生成表情包' }).click()
   await page.getByRole('alert').getByText('请求超时，请稍后重试').waitFor()
   await waitToAvoidDoubleTap(page)

@@ -26,7 +26,7 @@ test('a user creates an album, uploads photos again after an error, moves two to
 
   await page.getByRole('tab', { name: '海边' }).click()
   await setPhotosToPick(page, 'moment/sofa', 'moment/box', 'moment/night')
-  await backend.control('next', { path: '/app-api/pet/photos/create', code: 1004, msg: '空间不足' })
+  await backend.callTestRoute('next', { path: '/app-api/pet/photos/create', code: 1004, msg: '空间不足' })
   await page.getByRole('button', { name: '上传照片' }).click()
   await page.getByText('成功上传 2 张照片').waitFor()
   // The restarted app still has the photo that was not uploaded.

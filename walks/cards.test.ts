@@ -67,7 +67,7 @@ test('a user sees what others change on the same device, and only the cards for 
   await page.goto(TANK)
   const fan = page.getByRole('region', { name: '风扇控制' })
   await fan.getByRole('button', { name: '2档', pressed: true }).waitFor()
-  await backend.control('device', { id: MAIN_TANK, properties: { fan_gear: 3 } })
+  await backend.callTestRoute('device', { id: MAIN_TANK, properties: { fan_gear: 3 } })
   await fan.getByRole('button', { name: '3档', pressed: true }).waitFor()
 
   // The device of this space is a lamp that also measures temperature.
@@ -78,8 +78,8 @@ test('a user sees what others change on the same device, and only the cards for 
 })
 
 test('owner and guest both see an earlier leak alarm, and a warning if the other one has just fed the fish', async () => {
-  await backend.control('reset', {})
-  await backend.control('device', { id: MAIN_TANK, event: 'water_leak' })
+  await backend.callTestRoute('reset', {})
+  await backend.callTestRoute('device', { id: MAIN_TANK, event: 'water_leak' })
   const [owner, guest] = [
     await createPhone({ signedInAs: '13800000001' }),
     await createPhone({ signedInAs: '13800000003' }),

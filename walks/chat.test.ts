@@ -81,7 +81,7 @@ test('a user chats with a cat, reads the chat again without a network, and nobod
   const answer = page.locator('.messages').getByText('先把罐头打开，再说别的。')
   await page.goto('/pages/chatList/chatList')
   await page.getByRole('button', { name: '年糕' }).first().click()
-  await backend.control('chat', { mobile: XIAOLIN, next: { text: '先把罐头打开，再说别的。' } })
+  await backend.callTestRoute('chat', { mobile: XIAOLIN, next: { text: '先把罐头打开，再说别的。' } })
   await sendMessage(page, '想我了吗？')
   await answer.waitFor()
 
@@ -148,7 +148,7 @@ test(
     const { id, pet } = await startChat('可乐')
     const { page, phone } = await createPhone({ signedInAs: XIAOLIN })
     const backendProcessControl = await startBackendProcess()
-    const control = (path: string, body: object) => backend.control(path, body).catch(() => {})
+    const control = (path: string, body: object) => backend.callTestRoute(path, body).catch(() => {})
     const planNextAnswer = (next: object) => control('chat', { mobile: XIAOLIN, next })
     const sentTexts: string[] = []
     const sendNumberedMessage = (text: string) =>

@@ -10,7 +10,7 @@ const findChatRows = (page: Page) => page.locator('main .chat, .scroll-area .cha
 const findChatRow = (page: Page, name: string) =>
   findChatRows(page).filter({ has: page.locator('strong', { hasText: name }) })
 const sendPetMessage = (petId: number, text: string) =>
-  backend.control('chat', { mobile: XIAOLIN, say: { petId, text } })
+  backend.callTestRoute('chat', { mobile: XIAOLIN, say: { petId, text } })
 
 async function chooseMenuItem(page: Page, name: string, action: string) {
   // Waits until the previous menu has closed, because it has buttons with the same names.
@@ -59,7 +59,7 @@ test('a user pins and deletes a chat, gets an error for the first attempt, and s
   const { page } = await createPhone({ signedInAs: XIAOLIN })
   await page.goto('/pages/chatList/chatList')
   await findChatRow(page, '可乐').first().waitFor()
-  await backend.control('next', { path: `${CHATS}/pin`, code: 400, msg: '现在不能置顶' })
+  await backend.callTestRoute('next', { path: `${CHATS}/pin`, code: 400, msg: '现在不能置顶' })
   await chooseMenuItem(page, '可乐', '置顶')
   await page.getByText('现在不能置顶').waitFor()
   await chooseMenuItem(page, '可乐', '置顶')
@@ -68,7 +68,7 @@ test('a user pins and deletes a chat, gets an error for the first attempt, and s
   await otherPage.goto('/pages/chatList/chatList')
   await findChatRow(otherPage, '可乐').first().waitFor()
 
-  await backend.control('next', { path: `${CHATS}/2`, code: 1004001, msg: '稍后再删' })
+  await backend.callTestRoute('next', { path: `${CHATS}/2`, code: 1004001, msg: '稍后再删' })
   await chooseMenuItem(page, '可乐', '删除该聊天')
   await page.getByRole('button', { name: '删除', exact: true }).click()
   await page.getByText('稍后再删').waitFor()

@@ -17,7 +17,7 @@ test('a guest wants to comment on a post, signs in, returns to the post, comment
   await guest.getByRole('checkbox').check()
   await guest.getByRole('button', { name: '获取验证码' }).click()
   await guest.getByText('秒后重试').waitFor()
-  const { code } = await backend.control('sms?mobile=13877775555')
+  const { code } = await backend.callTestRoute('sms?mobile=13877775555')
   await guest.getByPlaceholder('请输入4位验证码').fill(code)
   await guest.getByRole('button', { name: '登录', exact: true }).click()
   await guest.waitForURL(`**${POST}`)
@@ -25,7 +25,7 @@ test('a guest wants to comment on a post, signs in, returns to the post, comment
   await guest.getByRole('button', { name: '说点什么...' }).click()
   await guest.getByRole('textbox', { name: '评论' }).fill('灯是几瓦的？')
   // The reply is lost, so the browser sends the request again. The comment must still appear only once.
-  await backend.control('next', { path: '/app-api/community/comment/add', drop: 'answer' })
+  await backend.callTestRoute('next', { path: '/app-api/community/comment/add', drop: 'answer' })
   await guest.getByRole('button', { name: '发送' }).click()
   await guest.getByText('评论成功').waitFor()
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { backend, createPhone } from './phone'
 
-const failNextUpload = () => backend.control('next', { path: '/app-api/infra/file/upload', code: 1004 })
+const failNextUpload = () => backend.callTestRoute('next', { path: '/app-api/infra/file/upload', code: 1004 })
 const getPhotoPath = (name: string) => `public/static/sample/photo/${name}.jpg`
 
 test('a user sends feedback with photos and a video on a bad network, without losing anything or sending it twice', async () => {

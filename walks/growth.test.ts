@@ -14,7 +14,7 @@ test('a user records the length of a fish, corrects it and deletes the record', 
   await page.reload()
   expect(await page.getByRole('textbox').inputValue()).toBe('9.87')
 
-  await backend.control('next', { path: '/app-api/pet/growth/create', code: 1004, msg: '稍后再试' })
+  await backend.callTestRoute('next', { path: '/app-api/pet/growth/create', code: 1004, msg: '稍后再试' })
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByText('稍后再试').waitFor()
   await page.getByRole('textbox').click()
@@ -39,7 +39,7 @@ test('a user records the length of a fish, corrects it and deletes the record', 
   await backend.call('/app-api/pet/growth/update', { token, method: 'PUT', body })
   await page.getByRole('button', { name: '返回' }).last().click()
   await page.getByRole('button', { name: '继续编辑' }).click()
-  await backend.control('next', { path: '/app-api/pet/growth/update', delay: 2000 })
+  await backend.callTestRoute('next', { path: '/app-api/pet/growth/update', delay: 2000 })
   await waitToAvoidDoubleTap(page)
   await page.getByRole('button', { name: '保存' }).click()
   // A user who leaves the form while it is being saved gets no question. The list shows the change as soon as it is
@@ -77,7 +77,7 @@ test('a user adds a record with three photos; an earlier form that they closed u
   await page.getByRole('button', { name: '从相册选择' }).click()
   await expect.poll(() => page.getByRole('button', { name: '移除' }).count()).toBe(3)
   await page.reload()
-  await backend.control('next', { path: '/app-api/pet/growth/create', code: 1004, msg: '稍后再试' })
+  await backend.callTestRoute('next', { path: '/app-api/pet/growth/create', code: 1004, msg: '稍后再试' })
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByText('稍后再试').waitFor()
   // The phone keeps the photos until the record is saved, because the backend deletes unused photos after some time.
@@ -117,7 +117,7 @@ test('a user changes the period twice and sees the last one, even if the reply f
   const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(getGrowthPath(6))
   await page.getByText('暂无记录').waitFor()
-  await backend.control('next', { path: '/app-api/pet/growth/page', delay: 1000 })
+  await backend.callTestRoute('next', { path: '/app-api/pet/growth/page', delay: 1000 })
   const lateReply = page.waitForResponse((reply) => reply.request().postData()?.includes('"pageNo":1') ?? false)
   await page.getByRole('tab', { name: '年' }).click()
   await page.getByRole('tab', { name: '日' }).click()

@@ -11,7 +11,9 @@ test('a user searches for a gecko in the handbook and reads how to feed it', asy
   const search = page.getByPlaceholder('搜索品种...')
   await search.pressSequentially('守宫')
   await page.getByText('2个结果').waitFor()
-  const searchedNames = (await backend.control('requests')).map(({ query }: { query: { name?: string } }) => query.name)
+  const searchedNames = (await backend.callTestRoute('requests')).map(
+    ({ query }: { query: { name?: string } }) => query.name,
+  )
   expect(searchedNames.filter(Boolean)).toEqual(['守宫'])
   await page.getByRole('button', { name: /豹纹守宫/ }).click()
 

@@ -29,7 +29,7 @@ test('a user reads the water temperature of yesterday in the chart, and the log 
   const rows = page.getByRole('listitem')
   await expect.poll(() => rows.count()).toBe(20)
   // The first request for more rows fails.
-  await backend.control('next', { path: '/app-api/iot/device/logs/query', status: 502 })
+  await backend.callTestRoute('next', { path: '/app-api/iot/device/logs/query', status: 502 })
   await rows.last().scrollIntoViewIfNeeded()
   await page.getByRole('button', { name: '加载失败，点击重试' }).click()
   await expect.poll(() => rows.count()).toBe(40)
@@ -39,7 +39,7 @@ test('a user reads the water temperature of yesterday in the chart, and the log 
 
   // The user goes to another day and back at once. The late reply for the other day must not change the page.
   const yesterday = await firstValue.textContent()
-  await backend.control('next', { path: `/app-api/iot/device/${TANK}/properties/agg/bytypemutil`, delay: 1000 })
+  await backend.callTestRoute('next', { path: `/app-api/iot/device/${TANK}/properties/agg/bytypemutil`, delay: 1000 })
   const lateReply = page.waitForResponse((reply) => reply.url().endsWith('bytypemutil'))
   await previousDayButton.click()
   await page.getByRole('button', { name: '后一天' }).click()
@@ -67,7 +67,7 @@ test('a user replaces an expired part of a device, and its remaining days start 
   await part.click()
   await page.getByRole('button', { name: '重置使用' }).click()
   const confirmButton = page.getByRole('button', { name: '确认重置' })
-  await backend.control('next', {
+  await backend.callTestRoute('next', {
     path: '/app-api/pet/app/consumable-record/complete',
     code: 1002,
     msg: '设备正在升级',

@@ -54,7 +54,7 @@ async function waitForLeakAlarm(page: Page, deviceId: string, deviceName: string
   const alarm = page.getByRole('article').filter({ hasText: `[${deviceName}] 漏水告警` })
   await vi.waitFor(
     async () => {
-      await backend.control('device', { id: deviceId, event: 'water_leak' })
+      await backend.callTestRoute('device', { id: deviceId, event: 'water_leak' })
       await alarm.waitFor({ timeout: 1000 })
     },
     { timeout: 20_000 },
@@ -82,7 +82,7 @@ test('a user who switches an offline lamp gets an error message', async () => {
   await page.goto(TANK)
   const card = page.getByRole('region', { name: '灯光控制' })
   await card.getByRole('button', { name: /主缸管家.*在线/, pressed: true }).waitFor()
-  await backend.control('device', { id: MAIN_TANK, online: false })
+  await backend.callTestRoute('device', { id: MAIN_TANK, online: false })
   await card.getByRole('button', { name: /主缸管家.*离线/, pressed: true }).waitFor()
   await card.getByRole('switch').tap()
   await page.getByText('设备离线，无法操作').waitFor()

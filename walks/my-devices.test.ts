@@ -27,7 +27,7 @@ test('an owner renames a device, updates its firmware, and deletes another one t
   await waitToAvoidDoubleTap(page)
   await tank.getByRole('button', { name: '删除' }).click()
   const confirmButton = page.getByRole('dialog').getByRole('button', { name: '删除' })
-  await backend.control('next', {
+  await backend.callTestRoute('next', {
     path: '/app-api/iot/device/delete/1965028713094516737',
     code: 1004,
     msg: '设备正在升级',

@@ -8,13 +8,17 @@ test('a user reads a notice and then marks all as read', async () => {
   await expect.poll(() => systemTab.textContent()).toContain('3')
 
   // The text appears at once, although the request that marks the notice as read is slow.
-  await backend.control('next', { path: '/app-api/system/notify-message/update-read', delay: 1000 })
+  await backend.callTestRoute('next', { path: '/app-api/system/notify-message/update-read', delay: 1000 })
   await page.getByRole('button', { name: /阳台补光灯已离线/ }).click()
   await page.getByRole('dialog').getByText('请检查设备电源').waitFor({ timeout: 900 })
   await page.getByRole('button', { name: '知道了' }).click()
   await expect.poll(() => systemTab.textContent()).toContain('2')
 
-  await backend.control('next', { path: '/app-api/system/notify-message/update-all-read', code: 1004, msg: '稍后再试' })
+  await backend.callTestRoute('next', {
+    path: '/app-api/system/notify-message/update-all-read',
+    code: 1004,
+    msg: '稍后再试',
+  })
   await page.getByRole('button', { name: '全部已读' }).click()
   await page.getByText('稍后再试').waitFor()
   expect(await page.getByRole('img', { name: '未读' }).count()).toBe(2)

@@ -63,7 +63,7 @@ test('a user finds an earlier order by the name of a product, and sees where the
   await findButton('更多操作').click()
   await findButton('搜索订单').click()
   await page.getByRole('searchbox').fill('缓沉')
-  await backend.control('next', { path: '/app-api/trade/order/get-detail', status: 500 })
+  await backend.callTestRoute('next', { path: '/app-api/trade/order/get-detail', status: 500 })
   await findButton(/^订单\d+，待收货$/).click()
   await findButton('刷新重试').click()
   await page.getByText('-¥6.59').first().waitFor()

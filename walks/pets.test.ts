@@ -4,7 +4,7 @@ import { backend, waitToAvoidDoubleTap, createPhone } from './phone'
 
 const PETS = '/pagesD/pet/pet-info/pet-info'
 const findRequests = async (path: string) =>
-  (await backend.control('requests')).filter((request: { path: string }) => request.path.endsWith(path))
+  (await backend.callTestRoute('requests')).filter((request: { path: string }) => request.path.endsWith(path))
 
 /** Presses a button with the keyboard. That also works while the button slides in or looks disabled. */
 const pressButton = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).press('Enter')
@@ -31,7 +31,7 @@ test('a user adds a cat with a photo, changes its name and deletes it', async ()
   await page.getByRole('radio', { name: '母', checked: true }).waitFor()
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '点击上传头像' }).click()
-  await backend.control('next', { path: '/app-api/infra/file/upload', status: 503 })
+  await backend.callTestRoute('next', { path: '/app-api/infra/file/upload', status: 503 })
   await pressButton(page, '从相册选择')
   await (await chooser).setFiles('public/static/sample/photo/cat-playing.jpg')
   await page.getByRole('button', { name: '上传失败，点击重试' }).waitFor()
@@ -40,7 +40,7 @@ test('a user adds a cat with a photo, changes its name and deletes it', async ()
   // At the first attempt, the space is created, but not the cat. At the second one, the reply is lost. In the end there
   // must be only one space and one cat.
   await page.getByRole('tab', { name: '创建新空间' }).click()
-  await backend.control('next', { path: '/app-api/pet/pet/create', code: 1002, msg: '名字已被占用' })
+  await backend.callTestRoute('next', { path: '/app-api/pet/pet/create', code: 1002, msg: '名字已被占用' })
   await page.getByText('已自动选择此模版').waitFor()
   await page.getByRole('button', { name: '完成' }).click()
   await page.getByText('名字已被占用').waitFor()

@@ -80,7 +80,7 @@ export async function createPhone(options: PhoneOptions = {}): Promise<{ page: P
   async function cleanUpAfterTest({ task }: TestContext) {
     if (task.result?.state === 'fail') await page.screenshot({ path: `test-results/${Date.now()}.png` }).catch(() => {})
     // Removes the changes of a failed test, because it will be repeated.
-    if (task.result?.state === 'fail') await backend.control('reset', {})
+    if (task.result?.state === 'fail') await backend.callTestRoute('reset', {})
     // Closes the browser window, so that it sends no more requests to the backend.
     await phone.close()
   }
@@ -93,7 +93,7 @@ export async function createPhone(options: PhoneOptions = {}): Promise<{ page: P
  * and its value or parameters.
  */
 export async function getCommandsSentToDevices() {
-  const requests = (await backend.control('requests')) as { path: string; body: Record<string, unknown> }[]
+  const requests = (await backend.callTestRoute('requests')) as { path: string; body: Record<string, unknown> }[]
   return requests.flatMap(({ path, body }) => {
     const [, deviceId, commandPath] = /(\d+)\/(property\/set|function\/\w+)$/.exec(path) ?? []
     if (!deviceId) return []

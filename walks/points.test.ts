@@ -7,7 +7,11 @@ test('a user checks in for the day, sees the points in the list, and exchanges p
 
   await page.goto('/pagesB/user/points/points')
   await waitForText('已连续签到 6 天·累计签到 42 天')
-  await backend.control('next', { path: '/app-api/member/sign-in/record/create', code: 1004, msg: '系统正在结算积分' })
+  await backend.callTestRoute('next', {
+    path: '/app-api/member/sign-in/record/create',
+    code: 1004,
+    msg: '系统正在结算积分',
+  })
   await page.getByRole('button', { name: '立即签到' }).click()
   await waitForText('系统正在结算积分')
   await page.getByRole('button', { name: '立即签到' }).dblclick()

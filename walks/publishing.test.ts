@@ -18,7 +18,7 @@ test('a user publishes a post only once, although the app restarts while they wr
 
   await findButton(page, '发布').click()
   await findButton(page, '水草缸').click()
-  await backend.control('next', { path: '/app-api/community/post/add', drop: 'answer' })
+  await backend.callTestRoute('next', { path: '/app-api/community/post/add', drop: 'answer' })
   await findButton(page, '发布').dblclick()
   await page.getByText('发布成功').waitFor()
   // The new post opens. "Back" leads to the home tab, not to the form.

@@ -17,7 +17,7 @@ test('a user answers the personality quiz, gets an animal and saves the picture 
       await page.getByText('第 8 / 15 题').waitFor()
     }
     if (questionNumber === 15)
-      await backend.control('next', { path: '/app-api/pet/pet/get-pet-personality', status: 502 })
+      await backend.callTestRoute('next', { path: '/app-api/pet/pet/get-pet-personality', status: 502 })
     await page
       .locator('.answers button')
       .nth(questionNumber % 4)

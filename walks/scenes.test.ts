@@ -13,7 +13,7 @@ async function readProperty(property: string, token: string) {
 test('an owner creates a scene with a light on weekday mornings and a fan for warm water, and then turns it off', async () => {
   const { accessToken } = await backend.signIn('13800000001')
   const readTankProperty = (property: string) => readProperty(property, accessToken)
-  await backend.control('device', { id: MAIN_TANK, properties: { light_on: false, fan_on: false } })
+  await backend.callTestRoute('device', { id: MAIN_TANK, properties: { light_on: false, fan_on: false } })
 
   const { page } = await createPhone({ signedInAs: '13800000001' })
   const findSheet = (name: string) => page.getByRole('dialog', { name, exact: true })
@@ -69,17 +69,17 @@ test('an owner creates a scene with a light on weekday mornings and a fan for wa
   await tapButton('开启')
   await page.getByText('已打开').waitFor()
 
-  await backend.control('clock', { at: '2027-01-03T07:30:00' })
+  await backend.callTestRoute('clock', { at: '2027-01-03T07:30:00' })
   expect(await readTankProperty('light_on')).toBe(false)
-  await backend.control('clock', { at: '2027-01-04T07:30:00' })
+  await backend.callTestRoute('clock', { at: '2027-01-04T07:30:00' })
   expect(await readTankProperty('light_on')).toBe(true)
-  await backend.control('device', { id: MAIN_TANK, properties: { temp: 29 } })
+  await backend.callTestRoute('device', { id: MAIN_TANK, properties: { temp: 29 } })
   expect(await readTankProperty('fan_on')).toBe(true)
 
   await card.getByRole('switch', { name: '上班日' }).tap()
   await page.getByText('已关闭').waitFor()
-  await backend.control('device', { id: MAIN_TANK, properties: { light_on: false } })
-  await backend.control('clock', { at: '2027-01-05T07:30:00' })
+  await backend.callTestRoute('device', { id: MAIN_TANK, properties: { light_on: false } })
+  await backend.callTestRoute('clock', { at: '2027-01-05T07:30:00' })
   expect(await readTankProperty('light_on')).toBe(false)
 })
 

@@ -71,7 +71,7 @@ test('a friend without an account opens a shared WeChat card, signs in, returns 
   await friend.getByRole('checkbox').check()
   await friend.getByRole('button', { name: '获取验证码' }).click()
   await friend.getByText('秒后重试').waitFor()
-  const { code } = await backend.control('sms?mobile=13877776666')
+  const { code } = await backend.callTestRoute('sms?mobile=13877776666')
   await friend.getByPlaceholder('请输入4位验证码').fill(code)
   await friend.getByRole('button', { name: '登录', exact: true }).click()
   await friend.waitForURL('**/share-receive?shareCode=*')

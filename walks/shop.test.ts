@@ -7,7 +7,7 @@ async function signIn(page: Page) {
   await page.getByPlaceholder('请输入手机号').fill('13800000003')
   await findButton('获取验证码').click()
   await page.getByText('验证码已发送').waitFor()
-  const { code } = await backend.control('sms?mobile=13800000003')
+  const { code } = await backend.callTestRoute('sms?mobile=13800000003')
   await page.getByPlaceholder('请输入4位验证码').fill(code)
   await page.getByRole('checkbox').check()
   await findButton('登录').click()
@@ -36,7 +36,7 @@ test('a guest chooses fish food, signs in to add it to the cart, and does not ha
 
   await sheet.getByText('¥219.00').waitFor()
   // The reply is lost, so the browser sends the request again. The cart must still contain the product only once.
-  await backend.control('next', { path: '/app-api/trade/cart/add', drop: 'answer' })
+  await backend.callTestRoute('next', { path: '/app-api/trade/cart/add', drop: 'answer' })
   await sheet.getByRole('button', { name: '加入购物车' }).click()
   await page.getByText('已添加到购物车').waitFor()
   await findButton('领券').click()
@@ -56,7 +56,7 @@ test('a guest chooses fish food, signs in to add it to the cart, and does not ha
 
   // The session ends during the order. After signing in again, the user finds the order unchanged.
   await page.getByPlaceholder('选填').fill('放在门口')
-  await backend.control('tokens', { mobile: '13800000003', revoke: true })
+  await backend.callTestRoute('tokens', { mobile: '13800000003', revoke: true })
   await page.evaluate(() => [window.simulatedPhone!.hideApp?.(), window.simulatedPhone!.showApp?.()])
   await signIn(page)
   await page.waitForURL(/order\?cartIds=\d+$/)

@@ -10,7 +10,7 @@ async function requestSmsCode(page: Page, mobile: string) {
   await page.getByPlaceholder('请输入手机号').fill(mobile)
   await page.getByRole('button', { name: '获取验证码' }).tap()
   await page.getByText('秒后重试').waitFor()
-  const { code } = await backend.control(`sms?mobile=${mobile}`)
+  const { code } = await backend.callTestRoute(`sms?mobile=${mobile}`)
   return code as string
 }
 
@@ -51,11 +51,11 @@ test('a user signs in with WeChat, and has to enter a mobile number only the fir
 test('a user with two windows stays signed in after the token expires, and is signed out in both at the same time', async () => {
   const { page, phone } = await createPhone({ signedInAs: '13800000001' })
   const otherPage = await phone.newPage()
-  await backend.control('tokens', { mobile: '13800000001' })
+  await backend.callTestRoute('tokens', { mobile: '13800000001' })
   await Promise.all([page, otherPage].map((window) => window.goto('/')))
   for (const window of [page, otherPage]) await window.getByText('小林').waitFor()
 
-  await backend.control('tokens', { mobile: '13800000001', revoke: true })
+  await backend.callTestRoute('tokens', { mobile: '13800000001', revoke: true })
   await otherPage.evaluate(() => [window.simulatedPhone!.hideApp?.(), window.simulatedPhone!.showApp?.()])
   // The window that sends the next request opens the sign-in page. The other one then shows that nobody is signed in.
   const signInWindow = await Promise.race(

@@ -19,7 +19,7 @@ test('an owner sees live data of a tank, adds a lamp and a dog to it, and remove
 
   await chooseMenuItem('空间设备')
   await findRow('主缸管家').getByText('在线').waitFor()
-  await backend.control('device', { id: MAIN_TANK, online: false })
+  await backend.callTestRoute('device', { id: MAIN_TANK, online: false })
   await findRow('主缸管家').getByText('离线').waitFor()
 
   await page.getByRole('button', { name: '绑定设备' }).click()

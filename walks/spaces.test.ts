@@ -56,7 +56,7 @@ test('a user deletes a space, after an error that explains why it was not possib
   await page.goto(SPACES)
   const vase = page.getByRole('article', { name: '卧室花瓶' })
   await vase.getByRole('button', { name: '删除' }).click()
-  await backend.control('next', { path: '/app-api/pet/space/delete', code: 1002, msg: '请先移走空间里的设备' })
+  await backend.callTestRoute('next', { path: '/app-api/pet/space/delete', code: 1002, msg: '请先移走空间里的设备' })
   const confirmButton = page.getByRole('dialog').getByRole('button', { name: '确定' })
   await confirmButton.click()
   await page.getByText('请先移走空间里的设备').waitFor()

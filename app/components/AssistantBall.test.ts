@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { guardNavigation } from '../shell/page-stack'
+import { addNavigationGuard } from '../shell/page-stack'
 import { mountComponent } from '../testing/mount'
 import AssistantBall from './AssistantBall.vue'
 
 const openedPages: string[] = []
-guardNavigation((_, url) => {
+addNavigationGuard((_, url) => {
   openedPages.push(url)
   return false
 })

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { navigateTo, pageStack, startRouter, topPage } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
-import { blankPage, mountComponent, tapButton } from '../testing/mount'
+import { loadBlankPage, mountComponent, tapButton } from '../testing/mount'
 import CustomHeader from './CustomHeader.vue'
 
 afterEach(() => void (simulatedPhone.statusBar = 0))
@@ -17,8 +17,8 @@ test('goes back to the previous page, or from the first page to the home tab', a
   history.replaceState(null, '', '/pages/chat')
   pageStack.splice(0)
   const table = [
-    { path: 'pages/chat', title: '聊天', loadComponent: blankPage },
-    { path: 'pages/index/index', title: '首页', tab: 0, loadComponent: blankPage },
+    { path: 'pages/chat', title: '聊天', loadComponent: loadBlankPage },
+    { path: 'pages/index/index', title: '首页', tab: 0, loadComponent: loadBlankPage },
   ]
   void startRouter(table, { entry: '/pages/chat', home: '/pages/index/index' })
   const onBack = vi.fn()

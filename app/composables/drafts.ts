@@ -1,6 +1,6 @@
 import { effectScope, reactive, watch } from 'vue'
 import { buildDraftKey } from '../services/session'
-import { findLocalFiles, releaseFile } from '../shell/files'
+import { findLocalFilePaths, removeLocalFile } from '../shell/files'
 import { storage } from '../shell/storage'
 
 /** Values of all drafts that were opened and not discarded, by storage key. */
@@ -69,7 +69,7 @@ export function openDraft<Values extends object>(
         openDrafts.delete(key)
         storage.remove(key)
       }
-      findLocalFiles(values).forEach(releaseFile)
+      findLocalFilePaths(values).forEach(removeLocalFile)
     },
   }
 }

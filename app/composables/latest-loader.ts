@@ -29,7 +29,7 @@ interface LatestLoaderOptions {
   /** Called when the result of `reloadWhenChanged` has changed since the last request. Should load the data again. */
   reload: () => void
   /** Called at sign-out. Should remove the user's data from the screen. */
-  clear: () => void
+  clearData: () => void
   /** Shown if an error has no message of its own. */
   failed?: string
 }
@@ -41,7 +41,7 @@ interface LatestLoaderOptions {
 export function createLoaderForLatestReply({
   reloadWhenChanged: getWatchedValues,
   reload,
-  clear,
+  clearData: clear,
   failed = '加载失败',
 }: LatestLoaderOptions) {
   let latestRequest = 0

@@ -7,7 +7,10 @@ import { storage } from '../shell/storage'
 import { useRecord } from './useRecord'
 import { useAutoRetry } from './useAutoRefresh'
 
-const userCache = { get: getUserInfo, set: (user) => storage.trySet('user_info', user) } as ResponseCache
+const userCache = {
+  getCachedData: getUserInfo,
+  setCachedData: (user) => storage.trySet('user_info', user),
+} as ResponseCache
 
 /** Returns the record of the signed-in user: first the stored one, then the current one from the backend. */
 export function useAccount() {

@@ -14,7 +14,7 @@ export function useListSearch() {
     matchesKeyword: (...texts: (string | undefined)[]) =>
       texts.some((text = '') => text.toLowerCase().includes(normalizedKeyword.value)),
     /** Opens or closes the search field, and clears the keyword. */
-    toggle(shouldOpen = !isOpen.value) {
+    toggleSearchField(shouldOpen = !isOpen.value) {
       isOpen.value = shouldOpen
       keyword.value = ''
     },

@@ -173,7 +173,7 @@ test('shows cached rows until the backend replies, and keeps them after an error
   void list.refresh()
   requests[1].fail(new RequestFailure(200, GONE, '只有宠物主人可以查看', null))
   await expect.poll(() => list.errorMessage.value).toBe('只有宠物主人可以查看')
-  expect([ids(), list.isKnown.value, createResponseCache('rows').get()]).toEqual([[], false, null])
+  expect([ids(), list.isKnown.value, createResponseCache('rows').getCachedData()]).toEqual([[], false, null])
 })
 
 test.each<[string, (list: ReturnType<typeof createList>) => void]>([
@@ -187,5 +187,5 @@ test.each<[string, (list: ReturnType<typeof createList>) => void]>([
   closedList.requests[0].answer(page(rows(1, 3), 3))
   expect(await done).toBe(false)
   expect(closedList.ids()).toEqual([])
-  expect(createResponseCache('rows').get()).toBeUndefined()
+  expect(createResponseCache('rows').getCachedData()).toBeUndefined()
 })

@@ -99,7 +99,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const loader = createLoaderForLatestReply({
     reloadWhenChanged,
     reload: loadNewlySelectedList,
-    clear: clearList,
+    clearData: clearList,
     failed,
   })
   const maxPagesPerRequest = Math.floor(MAX_PAGE_SIZE / pageSize)
@@ -113,7 +113,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     items.value = rows
     total.value = newTotal
     isKnown.value = true
-    if (!isFirstPageCached) cache?.set({ rows: firstPage, total: newTotal })
+    if (!isFirstPageCached) cache?.setCachedData({ rows: firstPage, total: newTotal })
   }
 
   function resetAllExceptRows() {
@@ -137,7 +137,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   }
 
   function showCachedRows() {
-    const cached = cache?.get<{ rows?: Item[]; total: number }>()
+    const cached = cache?.getCachedData<{ rows?: Item[]; total: number }>()
     if (!cached?.rows) return
     items.value = cached.rows
     total.value = cached.total
@@ -176,7 +176,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const { data: reply } = result
     if (!reply) {
       if (result.isGone) {
-        if (isKnown.value) cache?.set(null)
+        if (isKnown.value) cache?.setCachedData(null)
         isKnown.value = hasMore.value = false
         total.value = 0
         errorMessage.value = result.errorMessage

@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 
 interface PickerOptions<Value> {
   /** Returns the value that the parent component has set. */
-  getValue: () => unknown
+  getParentValue: () => unknown
   /** Scrolls the wheels of the picker to the value that `getValue` returns. */
   resetWheels: () => void
   /** Returns the value to which the user has scrolled the wheels. */
@@ -15,11 +15,11 @@ interface PickerOptions<Value> {
 }
 
 /** Opens and closes the sheet of a picker. The events are emitted only when the sheet has slid away. */
-export function usePickerSheet<Value>({ getValue, resetWheels, getChosenValue, emit }: PickerOptions<Value>) {
+export function usePickerSheet<Value>({ getParentValue, resetWheels, getChosenValue, emit }: PickerOptions<Value>) {
   const isOpen = ref(false)
   let emitResult: (() => void) | undefined
 
-  watch(getValue, () => isOpen.value && resetWheels())
+  watch(getParentValue, () => isOpen.value && resetWheels())
 
   function emitPendingResult() {
     const emitPending = emitResult

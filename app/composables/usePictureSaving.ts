@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { showToast, useAskUser } from '../shell/overlays'
-import { releaseFile } from '../shell/files'
+import { removeLocalFile } from '../shell/files'
 import { downloadFile } from '../shell/http'
 import { saveToAlbum } from '../shell/media'
 import { openAppSettings } from '../shell/permissions'
@@ -33,7 +33,7 @@ export function usePictureSaving(getErrorText = (_errMsg: string) => '保存失�
     } finally {
       progress.value = null
       // Deletes the file later, because the phone may still be reading it.
-      setTimeout(releaseFile, 60_000, path)
+      setTimeout(removeLocalFile, 60_000, path)
     }
   }
 

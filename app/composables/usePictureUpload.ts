@@ -4,7 +4,7 @@ import { chooseImages, askForMediaSource } from '../services/media-choice'
 import { getErrorMessage } from '../services/reply'
 import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../services/uploaded-files'
 import { showToast } from '../shell/overlays'
-import { saveChosenFile, releaseFile } from '../shell/files'
+import { saveChosenFile, removeLocalFile } from '../shell/files'
 import { getErrorOrOfflineMessage } from './send-or-show-error'
 
 /**
@@ -29,7 +29,7 @@ export function usePictureUpload(url: Ref<string>, directory: string, path = ref
       if (path.value === picturePath) showToast({ title: getErrorOrOfflineMessage(error, '上传失败'), duration: 2000 })
     } finally {
       if (!path.value || path.value === picturePath) isSending.value = false
-      if (path.value !== picturePath) releaseFile(picturePath)
+      if (path.value !== picturePath) removeLocalFile(picturePath)
     }
   }
   const uploadCurrentPicture = () => (runningUpload = upload(path.value))
@@ -40,7 +40,7 @@ export function usePictureUpload(url: Ref<string>, directory: string, path = ref
     try {
       const [chosenPath] = await chooseImages({ sourceType: [source] })
       const savedPath = await saveChosenFile(chosenPath)
-      if (!isSending.value) releaseFile(path.value)
+      if (!isSending.value) removeLocalFile(path.value)
       path.value = savedPath
     } catch (error) {
       return showToast({ title: getErrorMessage(error, '选择图片失败'), duration: 2000 })

@@ -61,7 +61,7 @@ test('has no record and no error if there is nothing to load, and keeps the same
 
 test('shows an error and keeps the cached record until the user signs out', async () => {
   saveLoginData({ userId: 1, accessToken: 'a' })
-  createResponseCache('pet_1').set({ name: '年糕' })
+  createResponseCache('pet_1').setCachedData({ name: '年糕' })
   const { requests, pet } = createRecord()
   const done = pet.refresh()
   expect(pet.data.value).toEqual({ name: '年糕' })
@@ -69,5 +69,9 @@ test('shows an error and keeps the cached record until the user signs out', asyn
   expect(await done).toBe(false)
   expect([pet.data.value?.name, pet.errorMessage.value]).toEqual(['年糕', '今天休息'])
   clearAuthStorage()
-  expect([pet.data.value, pet.isKnown.value, createResponseCache('pet_1').get()]).toEqual([null, false, undefined])
+  expect([pet.data.value, pet.isKnown.value, createResponseCache('pet_1').getCachedData()]).toEqual([
+    null,
+    false,
+    undefined,
+  ])
 })

@@ -49,7 +49,7 @@ export function useRecord<Data>(
   const loader = createLoaderForLatestReply({
     reloadWhenChanged,
     reload: loadNewlySelectedRecord,
-    clear: clearRecord,
+    clearData: clearRecord,
     failed,
   })
 
@@ -62,12 +62,12 @@ export function useRecord<Data>(
   }
 
   function showAndCacheRecord(record: Data) {
-    if (showRecord(record)) cache?.set(record)
+    if (showRecord(record)) cache?.setCachedData(record)
   }
 
   /** Shows the cached record. Another page may have changed it. */
   function showCachedRecord() {
-    const cached = cache?.get<Data>()
+    const cached = cache?.getCachedData<Data>()
     if (cached !== undefined && cached !== null && showRecord(cached)) isFromCache.value = true
   }
 
@@ -113,7 +113,7 @@ export function useRecord<Data>(
     errorMessage.value = result.errorMessage
     isGone.value = result.isGone
     isRefused.value = result.isRefused
-    if (result.isGone && isKnown.value) cache?.set(null)
+    if (result.isGone && isKnown.value) cache?.setCachedData(null)
     if (result.isGone || record === null) isKnown.value = false
     if (record === undefined || record === null) {
       if (!isKnown.value) data.value = null

@@ -48,7 +48,7 @@ export function useSignedInOperations(
   }
 
   return {
-    ensureAllowed: ensureOperationAllowed,
+    ensureOperationAllowed,
     run: runOperation,
     isRunning: (name: string): boolean => runningNames.has(name),
   }

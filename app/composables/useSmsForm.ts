@@ -33,7 +33,7 @@ export function useSmsForm(country: Readonly<Ref<Country>>, texts: { sent?: stri
     canGetCaptcha,
     sms,
 
-    clear() {
+    clearFields() {
       form.phone = form.captcha = ''
       sms.stopCountdown()
     },

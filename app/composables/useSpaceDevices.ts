@@ -15,9 +15,9 @@ export function useSpaceDevices() {
   const devicesCache = createResponseCache(`space_devices_${spaceId}`)
   /** Cache of the space page, which also contains the devices. */
   const spaceCache = createSpaceContentsCache(() => spaceId)
-  const readCachedDevices = () => devicesCache.get() ?? spaceCache.get<SpaceContents>()?.devices
+  const readCachedDevices = () => devicesCache.getCachedData() ?? spaceCache.getCachedData<SpaceContents>()?.devices
   const devices = useRecord(async () => ({ code: 0, data: spaceId ? await loadSpaceDevices(spaceId) : [] }), {
-    cache: { get: readCachedDevices, set: devicesCache.set } as ResponseCache,
+    cache: { getCachedData: readCachedDevices, setCachedData: devicesCache.setCachedData } as ResponseCache,
   })
 
   function getShownDeviceId(): string {

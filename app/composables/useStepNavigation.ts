@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { findVisibleLoading } from '../shell/overlays'
+import { findVisibleLoadingMask } from '../shell/overlays'
 import { onBackPress } from '../shell/page'
 import { createRepeatGuard } from './repeat-guard'
 
@@ -19,7 +19,7 @@ export function useStepNavigation(step: Ref<number>) {
     return true
   }
   // The phone's back button goes to the previous step, but does nothing while the page is being saved.
-  onBackPress(() => (!!step.value && !!findVisibleLoading()) || stepBack())
+  onBackPress(() => (!!step.value && !!findVisibleLoadingMask()) || stepBack())
 
   return {
     stepBack,

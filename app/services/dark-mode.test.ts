@@ -4,7 +4,7 @@ import { pageStack, startRouter } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { tabBar } from '../shell/tab-bar'
-import { blankPage } from '../testing/mount'
+import { loadBlankPage } from '../testing/mount'
 import {
   darkModeManager,
   initTabBarTheme,
@@ -17,7 +17,7 @@ import {
 function openPage(tab?: number) {
   pageStack.splice(0)
   history.replaceState(null, '', '/')
-  void startRouter([{ path: 'page', title: '', tab, loadComponent: blankPage }], { entry: '/page' })
+  void startRouter([{ path: 'page', title: '', tab, loadComponent: loadBlankPage }], { entry: '/page' })
 }
 
 beforeEach(() => {

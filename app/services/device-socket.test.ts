@@ -33,7 +33,7 @@ test('reconnects with increasing delays, and immediately when the network is bac
     return requestTimes.length === 1 ? { code: 0, data: 'token' } : new Error('offline')
   }
   stubBackend({ 'GET /app-api/iot/device/getwstoken': replyOnce })
-  const socket = createDeviceSocket({ open: () => {}, message: () => {} })
+  const socket = createDeviceSocket({ onConnected: () => {}, onMessage: () => {} })
   await socket.connect()
   opened[0].fail()
   await vi.advanceTimersByTimeAsync(121_000)

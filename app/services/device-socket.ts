@@ -18,9 +18,9 @@ interface SocketDevice {
 
 interface Handlers {
   /** Called when a connection has opened. From then on alarms are received. */
-  open: () => void
+  onConnected: () => void
   /** Called with each frame that the backend sends, as JSON text. */
-  message: (text: string) => void
+  onMessage: (text: string) => void
 }
 
 /**
@@ -70,7 +70,7 @@ export function createDeviceSocket(handlers: Handlers) {
       wsConnected = true
       wsReconnectCount = 0
       for (const device of followedDevices) sendSubscription('sub', device, ['event', 'online', 'offline'])
-      handlers.open()
+      handlers.onConnected()
     }
     function reconnectUnlessClosedNormally(code: number) {
       if (!isLatestAttempt()) return
@@ -78,7 +78,7 @@ export function createDeviceSocket(handlers: Handlers) {
       else attemptReconnect()
     }
     const reconnectAfterError = () => void (isLatestAttempt() && attemptReconnect())
-    const passFrameToHandler = (text: string) => void (isLatestAttempt() && handlers.message(text))
+    const passFrameToHandler = (text: string) => void (isLatestAttempt() && handlers.onMessage(text))
     try {
       // The URL contains the token, so it must not be logged. Errors may include the URL.
       ws = connectSocket(`${base}/messaging/${token.data}`, {

@@ -1,5 +1,5 @@
 import { settings } from '../settings'
-import { canSaveFiles, releaseFile, saveFile } from '../shell/files'
+import { canSaveFiles, removeLocalFile, saveFile } from '../shell/files'
 import { downloadFile } from '../shell/http'
 import { log } from '../shell/log'
 import { storage } from '../shell/storage'
@@ -44,7 +44,7 @@ async function downloadCopy(url: string): Promise<void> {
     saveCopyPaths()
   } catch (error) {
     failureTimes.set(url, Date.now())
-    releaseFile(tempFilePath)
+    removeLocalFile(tempFilePath)
     log('warn', 'services/image-cache', '❌ 缓存图片失败，进入冷却:', error)
   }
 }

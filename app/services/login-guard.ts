@@ -1,7 +1,7 @@
 import { SIGN_IN_PAGE } from '../first-pages'
 import { showToast } from '../shell/overlays'
 import { log } from '../shell/log'
-import { guardNavigation, openPageUnguarded, pathOf, reLaunch, topPage } from '../shell/page-stack'
+import { addNavigationGuard, openPageUnguarded, removeQuery, reLaunch, topPage } from '../shell/page-stack'
 import { fillPath } from './fill-path'
 import { isLoggedIn } from './session'
 import { trackEventAsync } from './tracker'
@@ -55,7 +55,7 @@ const PUBLIC_PATHS = [
 ]
 
 export function needsLogin(url: string): boolean {
-  const path = pathOf(url)
+  const path = removeQuery(url)
   const containsOneOf = (parts: string[]) => parts.some((part) => path.includes(part))
   return !containsOneOf(PUBLIC_PATHS) && containsOneOf(LOGIN_REQUIRED_PATHS)
 }
@@ -92,7 +92,7 @@ function redirectToLogin(refusedUrl: string): void {
   setTimeout(openSignInPage, 300)
 }
 
-const canOpenPage = (url: string) => isLoggedIn() || !needsLogin(url) || pathOf(url) === INVITATION_PAGE
+const canOpenPage = (url: string) => isLoggedIn() || !needsLogin(url) || removeQuery(url) === INVITATION_PAGE
 
 /** Returns whether the page can be opened. Otherwise opens the sign-in page. */
 function trackAndCheckNavigation(type: string, url: string): boolean {
@@ -108,7 +108,7 @@ function trackAndCheckNavigation(type: string, url: string): boolean {
 }
 
 /** Starts to track every navigation, and to open the sign-in page instead of pages that need a signed-in user. */
-export const startLoginGuard = (): void => guardNavigation(trackAndCheckNavigation)
+export const startLoginGuard = (): void => addNavigationGuard(trackAndCheckNavigation)
 
 /**
  * Checks the page with which the app starts, because a link from outside opens it without navigation. If it needs a

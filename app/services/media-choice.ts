@@ -1,4 +1,4 @@
-import { releaseFile } from '../shell/files'
+import { removeLocalFile } from '../shell/files'
 import { askUser, showActionSheet, showToast } from '../shell/overlays'
 import {
   chooseImage,
@@ -98,7 +98,7 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
   const maxSize = getPositiveOr(options.maxSize, undefined)
   const extensionsText = extensions.join('/')
 
-  const { tempFiles, excessCount: leftOut } = await pickWithPermission(
+  const { tempFiles, excessCount } = await pickWithPermission(
     () => chooseImage({ count, sizeType, sourceType }),
     '需要相册权限',
     '请在设置中开启相册访问权限',
@@ -118,7 +118,7 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
   const arePictures = await Promise.all(validFiles.map(({ path }) => isPictureFile(path)))
   const readable = validFiles.filter((_, place) => arePictures[place])
   const brokenFiles = validFiles.filter((_, place) => !arePictures[place])
-  for (const { path } of brokenFiles) releaseFile(path)
+  for (const { path } of brokenFiles) removeLocalFile(path)
   const invalidCount = badFormats + badSizes
   let tip = ''
   let errorMessage = ''
@@ -135,7 +135,7 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
   const brokenPositions = brokenFiles.map((file) => tempFiles.indexOf(file) + 1)
   const allBrokenMessage = '图片打不开，可能已损坏，请换一张'
   const brokenTip = readable.length ? `第${brokenPositions.join('、')}张打不开，可能已损坏，未添加` : allBrokenMessage
-  const tooManyTip = leftOut && `最多选择${count}张，多选的${leftOut}张未添加`
+  const tooManyTip = excessCount && `最多选择${count}张，多选的${excessCount}张未添加`
   const title = [tip, brokenFiles.length && brokenTip, tooManyTip].filter(Boolean).join('；')
   if (title && showTip) showToast({ title, duration: 2000 })
   if (!validFiles.length) throw new Error(errorMessage)

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { HOME_PAGE } from '../first-pages'
 import { allPages } from '../testing/all-pages'
-import { guardNavigation, navigateTo, pageStack, reLaunch, startRouter } from '../shell/page-stack'
+import { addNavigationGuard, navigateTo, pageStack, reLaunch, startRouter } from '../shell/page-stack'
 import { storage } from '../shell/storage'
 import { openPendingLinkAfterSplash, savePendingLink, openPendingLink, openLinkInRunningApp } from './outside-links'
 import { saveLoginData } from './session'
@@ -11,7 +11,7 @@ const CHATS = '/pages/chatList/chatList'
 const NOTICES = '/pagesF/message/message'
 
 const navigations: string[] = []
-guardNavigation((type, url) => navigations.push(`${type} ${url}`) > 0)
+addNavigationGuard((type, url) => navigations.push(`${type} ${url}`) > 0)
 
 async function openApp(above: string[] = []) {
   pageStack.splice(0)

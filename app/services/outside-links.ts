@@ -1,7 +1,7 @@
 import { ENTRY_PAGE, HOME_PAGE, MINE_PAGE, SIGN_IN_PAGE } from '../first-pages'
 import { log } from '../shell/log'
 import { showToast } from '../shell/overlays'
-import { navigateTo, pageStack, pathOf, redirectTo, reLaunch, switchTab, topPage } from '../shell/page-stack'
+import { navigateTo, pageStack, removeQuery, redirectTo, reLaunch, switchTab, topPage } from '../shell/page-stack'
 import { storage } from '../shell/storage'
 import { fillPath } from './fill-path'
 import { getAccessToken } from './session'
@@ -22,7 +22,7 @@ function popPendingLink(): string {
   return typeof path === 'string' ? path : ''
 }
 
-const isTabPath = (path: string) => [HOME_PAGE, MINE_PAGE].includes(pathOf(path))
+const isTabPath = (path: string) => [HOME_PAGE, MINE_PAGE].includes(removeQuery(path))
 function showLinkError(error: unknown): void {
   log('warn', 'services/outside-links', error)
   // The link may lead to a page that this version of the app doesn't have yet.
@@ -40,7 +40,7 @@ export const openLink = (path: string, openPage: OpenPage = navigateTo): Promise
 /** Opens a link while the app is running. Does nothing if its page is already shown. */
 export function openLinkInRunningApp(path: string): void {
   const top = topPage()
-  const isInFront = `/${top?.route}` === pathOf(path)
+  const isInFront = `/${top?.route}` === removeQuery(path)
   if (isInFront && top?.fullPath === path) return
   void openLink(path, withRelaunchFallback(isInFront ? redirectTo : navigateTo))
 }

@@ -1,13 +1,13 @@
 import { showToast, type ToastOptions } from '../shell/overlays'
 import type { HttpReply } from '../shell/http'
 import { log } from '../shell/log'
-import { pathOf } from '../shell/page-stack'
+import { removeQuery } from '../shell/page-stack'
 import { buildApiUrl, getAppVersion } from './environment'
 import { RequestFailure, type ApiResponse } from './reply'
 import type { RequestOptions } from './request'
 
 /** Removes the query and the code of an invitation from a URL, so that it can be logged. */
-const removePrivateData = (url: string) => pathOf(url).replace(/(\/share\/accept\/).*/, '$1')
+const removePrivateData = (url: string) => removeQuery(url).replace(/(\/share\/accept\/).*/, '$1')
 
 /** Whether a request is repeated every few seconds. Such requests show no toast when the phone is offline. */
 const isRepeatedDeviceRequest = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)

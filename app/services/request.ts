@@ -1,7 +1,7 @@
 import type { LoginData } from '../data/users/user'
 import { sendHttpRequest, type HttpReply } from '../shell/http'
 import { log } from '../shell/log'
-import { pathOf } from '../shell/page-stack'
+import { removeQuery } from '../shell/page-stack'
 import { getSecret, saveSecret } from '../shell/secrets'
 import { runWithLock } from '../shell/storage'
 import { AUTH } from './endpoints/users'
@@ -204,7 +204,7 @@ export function withoutErrorToasts<Result>(sendRequests: () => Result): Result {
 export async function request<T = unknown>(options: RequestOptions): Promise<ApiResponse<T>> {
   const fullOptions = { isQuiet: isQuiet || options.isBackground, ...options }
   const sendOnce = () => sendRequest(fullOptions).catch((failure) => throwNetworkError(fullOptions, failure))
-  const sendsCredentials = CREDENTIAL_PATHS.includes(pathOf(fullOptions.url))
+  const sendsCredentials = CREDENTIAL_PATHS.includes(removeQuery(fullOptions.url))
   const reply = await (fullOptions.skipAuth || fullOptions.isBackground || sendsCredentials
     ? sendOnce()
     : sendAuthenticated(sendOnce))

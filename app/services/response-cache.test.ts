@@ -5,8 +5,8 @@ import { clearResponseCaches, createResponseCacheByKey, createResponseCache } fr
 it('keeps the values of the last keys until all caches are cleared', () => {
   let day = 1
   const cache = createResponseCacheByKey('readings', () => `day ${day}`, 2)
-  for (day = 1; day <= 3; day++) cache.set(day * 10)
-  const readAll = () => [1, 2, 3].map((number) => ((day = number), cache.get()))
+  for (day = 1; day <= 3; day++) cache.setCachedData(day * 10)
+  const readAll = () => [1, 2, 3].map((number) => ((day = number), cache.getCachedData()))
   expect(readAll()).toEqual([undefined, 20, 30])
   clearResponseCaches()
   expect(readAll()).toEqual([undefined, undefined, undefined])
@@ -20,12 +20,12 @@ it('removes cached values if other data needs the space, but not for new cached 
   })
   localStorage.clear()
   const [photos, posts] = [createResponseCache('photos'), createResponseCache('posts')]
-  photos.set(1)
+  photos.setCachedData(1)
   storage.set('typed', 'a')
-  posts.set(2)
-  expect([photos.get(), posts.get()]).toEqual([1, undefined])
+  posts.setCachedData(2)
+  expect([photos.getCachedData(), posts.getCachedData()]).toEqual([1, undefined])
   storage.set('typed too', 'b')
-  expect([photos.get(), storage.get('typed'), storage.get('typed too')]).toEqual([undefined, 'a', 'b'])
+  expect([photos.getCachedData(), storage.get('typed'), storage.get('typed too')]).toEqual([undefined, 'a', 'b'])
   expect(() => storage.set('no room', 'c')).toThrow()
   full.mockRestore()
 })

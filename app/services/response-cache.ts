@@ -2,8 +2,8 @@ import { CACHE_PREFIX, storage } from '../shell/storage'
 
 /** Stores the last reply of the backend on the phone, so that a page can show it before the new one arrives. */
 export interface ResponseCache {
-  get: <Value>() => Value | undefined
-  set: (data: unknown) => unknown
+  getCachedData: <Value>() => Value | undefined
+  setCachedData: (data: unknown) => unknown
 }
 
 /**
@@ -13,19 +13,21 @@ export interface ResponseCache {
 export function createResponseCache(name: string | (() => string)): ResponseCache {
   const getStorageKey = () => CACHE_PREFIX + (typeof name === 'string' ? name : name())
   return {
-    get: () => storage.get(getStorageKey()),
-    set: (value) => storage.trySet(getStorageKey(), value),
+    getCachedData: () => storage.get(getStorageKey()),
+    setCachedData: (value) => storage.trySet(getStorageKey(), value),
   }
 }
 
 /** Creates a cache with one value for each key, such as the selected day. Only the last `maxKeys` keys are stored. */
 export function createResponseCacheByKey(name: string, getKey: () => string, maxKeys = 20): ResponseCache {
   const cache = createResponseCache(name)
-  const readCachedEntries = () => cache.get<[key: string, value: unknown][]>() ?? []
+  const readCachedEntries = () => cache.getCachedData<[key: string, value: unknown][]>() ?? []
   return {
-    get: <Value>() => readCachedEntries().find(([key]) => key === getKey())?.[1] as Value | undefined,
-    set: (value) =>
-      cache.set([[getKey(), value], ...readCachedEntries().filter(([key]) => key !== getKey())].slice(0, maxKeys)),
+    getCachedData: <Value>() => readCachedEntries().find(([key]) => key === getKey())?.[1] as Value | undefined,
+    setCachedData: (value) =>
+      cache.setCachedData(
+        [[getKey(), value], ...readCachedEntries().filter(([key]) => key !== getKey())].slice(0, maxKeys),
+      ),
   }
 }
 

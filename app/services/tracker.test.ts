@@ -3,7 +3,7 @@ import { pageStack, startRouter } from '../shell/page-stack'
 import { simulatedPhone } from '../shell/simulated-phone'
 import { storage } from '../shell/storage'
 import { stubBackend, type RecordedRequest } from '../testing/backend'
-import { blankPage } from '../testing/mount'
+import { loadBlankPage } from '../testing/mount'
 import { activateTracker, flushTrackQueue, trackEvent, trackEventAsync } from './tracker'
 
 let calls: RecordedRequest[]
@@ -70,7 +70,7 @@ test('sends the current page with an event, but without its query', async () => 
   await trackEvent('开始')
   expect(calls[0].body).toMatchObject({ url: '', title: '', referrer: '', eventData: {} })
   history.replaceState(null, '', '/web?title=活动&url=secret')
-  void startRouter([{ path: 'web', title: '网页', loadComponent: blankPage }], { entry: '/web' })
+  void startRouter([{ path: 'web', title: '网页', loadComponent: loadBlankPage }], { entry: '/web' })
   await trackEvent('看', { id: 1 })
   pageStack.splice(0)
   expect(calls[1].body).toMatchObject({ url: '/web', title: '活动', eventName: '看', eventData: { id: 1 } })

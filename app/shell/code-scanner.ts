@@ -73,7 +73,7 @@ export interface Scanner {
   /** Turns the phone's light on or off. Resolves to false if the phone does not allow that. */
   setTorch(on: boolean): Promise<boolean>
   /** Stops the camera. */
-  end(): void
+  stopCamera(): void
 }
 
 /**
@@ -113,7 +113,7 @@ export async function startScanner(video: HTMLVideoElement): Promise<Scanner> {
         () => false,
       )
     },
-    end() {
+    stopCamera() {
       hasEnded = true
       reader.stopWorker()
       // The phone shows that the camera is in use until all tracks are stopped.

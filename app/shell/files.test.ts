@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { saveChosenFile, markFileSent, createTempPath, releaseFile, findCurrentFilePath } from './files'
+import { saveChosenFile, markFileSent, createTempPath, removeLocalFile, findCurrentFilePath } from './files'
 import { simulatedPhone } from './simulated-phone'
 
 afterEach(() => {
@@ -22,7 +22,7 @@ test('asks before closing the app while a chosen file is neither stored, sent no
   expect(asksBeforeLeaving()).toBe(true)
   markFileSent(sent)
   expect(asksBeforeLeaving()).toBe(true)
-  releaseFile(unwanted)
+  removeLocalFile(unwanted)
   expect(asksBeforeLeaving()).toBe(false)
   expect([await findCurrentFilePath(sent), await findCurrentFilePath(unwanted)]).toEqual([sent, ''])
 })

@@ -43,7 +43,7 @@ export const canSaveFiles = (): boolean => simulatedPhone.savesFiles ?? hasFileS
 export async function saveFile(tempFilePath: string): Promise<string> {
   if (!canSaveFiles()) throw new Error('saveFile:fail no lasting files in this browser')
   const path = await writeSavedFile(await readFile(tempFilePath))
-  releaseFile(tempFilePath)
+  removeLocalFile(tempFilePath)
   return path
 }
 
@@ -95,7 +95,7 @@ export const isLocalFile = (path: string): boolean =>
   path.startsWith(savedFilesPath) || /^(blob:|https?:\/\/tmp\/)/.test(path)
 
 /** Deletes a temporary or saved file that is no longer needed. */
-export function releaseFile(path: string): void {
+export function removeLocalFile(path: string): void {
   setFileUnsaved(path, false)
   chosenFiles.delete(path)
   if (path.startsWith('blob:')) {
@@ -109,7 +109,7 @@ export const removeUnneededFiles = async (isNeeded: (path: string) => boolean): 
   (await removeUnneededSavedFiles(isNeeded)) + (await fileDatabase.removeUnneededStoredFiles(isNeeded))
 
 /** Returns the paths of all local files that a draft contains. */
-export const findLocalFiles = (draft: unknown): string[] =>
+export const findLocalFilePaths = (draft: unknown): string[] =>
   JSON.stringify(draft ?? null).match(new RegExp(`(blob:|${savedFilesPath})[^"\\\\]+`, 'g')) ?? []
 
 /** Returns the path of a static HTML page that is part of the app. */

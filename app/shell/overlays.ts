@@ -70,7 +70,7 @@ interface LoadingMask {
 }
 const loadingMasks = shallowReactive(new Set<LoadingMask>())
 /** Returns the loading message that covers the visible page, if there is one. */
-export const findVisibleLoading = (): LoadingMask | undefined =>
+export const findVisibleLoadingMask = (): LoadingMask | undefined =>
   [...loadingMasks].findLast(({ page }) => page === topPage())
 
 /** An open dialog with a question. `PageQuestions` renders it on its page. */
@@ -80,7 +80,7 @@ export interface OpenQuestion {
   question: Question
   /** False while the dialog fades out. */
   isOpen: boolean
-  answer: (isConfirmed: boolean) => void
+  closeQuestion: (isConfirmed: boolean) => void
 }
 let nextKey = 1
 export const openQuestions = shallowReactive<OpenQuestion[]>([])
@@ -95,7 +95,7 @@ export interface SheetItem {
 interface OpenSheet {
   page: OpenPage | undefined
   items: (string | SheetItem)[]
-  choose: (index: number) => void
+  chooseItem: (index: number) => void
 }
 export const openSheets = shallowReactive<OpenSheet[]>([])
 
@@ -166,7 +166,7 @@ export function askUser(question: Question, page = topPage()): Promise<boolean> 
       page,
       question,
       isOpen: true,
-      answer(isConfirmed) {
+      closeQuestion(isConfirmed) {
         openQuestion.isOpen = false
         resolve(isConfirmed)
       },
@@ -192,7 +192,7 @@ export function showActionSheet(items: (string | SheetItem)[]): Promise<number> 
     const sheet: OpenSheet = {
       page: topPage(),
       items,
-      choose(index) {
+      chooseItem(index) {
         openSheets.splice(openSheets.indexOf(sheet), 1)
         resolve(index)
       },

@@ -130,7 +130,7 @@ function parseQuery(text: string): Record<string, string> {
 }
 
 /** Returns the part of an address before the query. */
-export const pathOf = (url: string): string => url.split('?')[0]
+export const removeQuery = (url: string): string => url.split('?')[0]
 
 /**
  * Loads the code of a page that the user will probably open next. Errors are ignored, because opening it tries again.
@@ -145,12 +145,12 @@ export const preloadPage = (path: string): void =>
 function resolveUrl(url: string): string {
   if (url.startsWith('/')) return url
   const base = new URL(`/${topPage()?.route ?? ''}`, 'app://pages')
-  const target = new URL(pathOf(url), base)
-  return target.pathname + url.slice(pathOf(url).length)
+  const target = new URL(removeQuery(url), base)
+  return target.pathname + url.slice(removeQuery(url).length)
 }
 
 /** Returns the path of an address, without the query and the leading slash. */
-const getRoutePath = (url: string): string => pathOf(resolveUrl(url)).slice(1)
+const getRoutePath = (url: string): string => removeQuery(resolveUrl(url)).slice(1)
 
 const addRoutes = (newRoutes: PageRoute[]): void => newRoutes.forEach((route) => routes.set(route.path, route))
 
@@ -256,7 +256,7 @@ export type NavigationGuard = (type: NavigateType, url: string) => boolean
 const guards: NavigationGuard[] = []
 
 /** Adds a guard that is called before each navigation and can prevent it. */
-export const guardNavigation = (guard: NavigationGuard): void => void guards.push(guard)
+export const addNavigationGuard = (guard: NavigationGuard): void => void guards.push(guard)
 
 /**
  * Calls `navigate` unless a guard prevents it. The promise then never resolves, so that the caller does not continue.
@@ -426,13 +426,10 @@ interface RouterOptions {
  * Opens the first page, without calling the guards. It is the page in the address bar, for example after a tap on a
  * link in another app, or else the entry page. After a reload all pages open again that were open before.
  */
-export async function startRouter(
-  firstRoutes: PageRoute[],
-  { entry, home = entry, fetchMoreRoutes: moreRoutes }: RouterOptions,
-) {
+export async function startRouter(firstRoutes: PageRoute[], { entry, home = entry, fetchMoreRoutes }: RouterOptions) {
   routes.clear()
   addRoutes(firstRoutes)
-  fetchRemainingRoutes = moreRoutes
+  fetchRemainingRoutes = fetchMoreRoutes
   homeUrl = home
   const isKnownPage = (url: string) => routes.has(getRoutePath(url))
   const wantedUrls = browserHistory.watchBrowserHistory({

@@ -96,7 +96,7 @@ export const openBluetoothSettings = (): Promise<boolean> =>
  * Plays a silent sound, so that the phone does not pause the app in the background. Call the returned function to stop
  * it.
  */
-export function keepAppRunning(silentSoundPath: string): () => void {
+export function keepAppRunningInBackground(silentSoundPath: string): () => void {
   const player = new Audio(silentSoundPath)
   player.loop = true
   player.volume = 0

@@ -7,7 +7,7 @@ const SAMPLE_RATE = 16_000
 
 export interface Recording {
   /** Stops the recording and returns the path of an MP3 file. */
-  finish(): Promise<string>
+  saveAsMp3(): Promise<string>
   /** Stops the recording and deletes it. */
   cancel(): void
 }
@@ -36,7 +36,7 @@ export async function startRecording(): Promise<Recording> {
   }
   return {
     cancel: stopRecording,
-    async finish() {
+    async saveAsMp3() {
       stopRecording()
       await ended
       return URL.createObjectURL(await toMp3(new Blob(parts)))

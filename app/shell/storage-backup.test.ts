@@ -15,7 +15,7 @@ it('restores lost values after the app was stopped, but no removed ones', async 
 
   storage.set('typed', { text: '它第一次上沙发' })
   storage.remove('sent')
-  createResponseCache('posts').set([1])
+  createResponseCache('posts').setCachedData([1])
   await waitForBackup()
   expect(restart).not.toHaveBeenCalled()
 

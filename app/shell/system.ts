@@ -187,8 +187,8 @@ export const runtime = {
   version: settings.version as string | undefined,
   /** Number of the version. Some phones report it as text. */
   versionCode: settings.versionCode as number | string | undefined,
-  quit: quitApp,
-  restart(): void {
+  quitApp,
+  restartApp(): void {
     location.assign('/')
   },
   /** Shows a number on the app's icon. 0 removes it. Some phones don't support this. */

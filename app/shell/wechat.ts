@@ -7,7 +7,7 @@ const SIMULATED_CODE_KEY = 'simulated_wechat_code'
 export const getSignInProviders = async (): Promise<string[]> => (simulatedPhone.wechat.installed ? ['weixin'] : [])
 
 /** Requests an authorisation code from WeChat. If the user cancels, the error message says so. */
-export async function requestWechatCode(): Promise<string> {
+export async function requestWechatSignInCode(): Promise<string> {
   const { code, error } = simulatedPhone.wechat
   if (error) throw new Error(error)
   return code ?? getSimulatedWechatCode()

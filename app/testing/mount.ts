@@ -13,7 +13,7 @@ for (const type of ['click', 'input', 'change'])
   window.addEventListener(type, (event) => Object.assign(event, { _vts: Infinity }), { capture: true })
 
 /** Loads an empty page, for routes that a test needs but doesn't look at. */
-export const blankPage = async () => ({ default: () => null })
+export const loadBlankPage = async () => ({ default: () => null })
 
 function mount(component: Component): HTMLElement {
   const host = document.createElement('div')
@@ -41,7 +41,7 @@ export function mountPage(component: Component, fullPath = '/pages/test/test') {
   history.replaceState(null, '', fullPath)
   pageStack.splice(0)
   // The app opens the sign-in page when the session ends.
-  const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录', loadComponent: blankPage }
+  const signIn = { path: SIGN_IN_PAGE.slice(1), title: '登录', loadComponent: loadBlankPage }
   void startRouter([signIn, { path, title: '测试', loadComponent: async () => ({ default: component }) }], {
     entry: fullPath,
   })

@@ -23,7 +23,7 @@ export function createPhotoReceiver(store: Store) {
 
   return async (request: FastifyRequest, reply: FastifyReply, maxSize = 50 * MEGABYTE): Promise<Buffer> => {
     const clientId = getClientId(request)
-    if (dailyPhotos.isReached(clientId)) refuse(NOT_POSSIBLE, '今天已经生成了很多图片，请明天再来')
+    if (dailyPhotos.isLimitReached(clientId)) refuse(NOT_POSSIBLE, '今天已经生成了很多图片，请明天再来')
     if (activeClients.filter((activeClient) => activeClient === clientId).length >= MAX_SIMULTANEOUS_PHOTOS)
       refuse(NOT_POSSIBLE, '之前的照片还在处理，请稍后再试')
     activeClients.push(clientId)
@@ -32,7 +32,7 @@ export function createPhotoReceiver(store: Store) {
     const part = await request.file({ limits: { fileSize: maxSize + 1 }, throwFileSizeLimit: false })
     const file = (await part?.toBuffer()) ?? refuse(NOT_POSSIBLE, '请先选择照片')
     if (file.length > maxSize) refuse(NOT_POSSIBLE, `图片大小不能超过 ${maxSize / MEGABYTE}MB`)
-    dailyPhotos.count(clientId)
+    dailyPhotos.addToCount(clientId)
     return file
   }
 }

@@ -15,7 +15,7 @@ beforeAll(async () => {
   backend = await startBackend(dataDir)
   tokens = await backend.signInSampleUsers()
 })
-beforeEach(() => backend.control('pictures', { time: 0 }))
+beforeEach(() => backend.callTestRoute('pictures', { time: 0 }))
 afterAll(() => backend.stop())
 
 const createPhoto = (background: string) =>
@@ -44,7 +44,7 @@ async function getColour(url: string) {
 test('draws a cartoon from a photo, also if the backend restarts in between, and shows it only to its owner', async () => {
   const red = await startCartoon('#d03020')
   await waitUntilFinished(red)
-  await backend.control('pictures', { time: 3000 })
+  await backend.callTestRoute('pictures', { time: 3000 })
   const blue = await startCartoon('#2040d0')
   expect((await getTask(blue)).data.status).toBe('RUNNING')
   await backend.stop()
@@ -61,7 +61,7 @@ test('draws a cartoon from a photo, also if the backend restarts in between, and
 test('refuses an unreadable file at once, and returns the reason if drawing fails', async () => {
   const refusal = await send(START, new TextEncoder().encode('ftypheic'), { authorization: tokens.owner })
   expect(refusal.msg).toBe('无法读取这张照片，请换一张 JPG 或 PNG')
-  await backend.control('pictures', { time: 0, failure: '画师休息了' })
+  await backend.callTestRoute('pictures', { time: 0, failure: '画师休息了' })
   const id = await startCartoon('#d03020')
   await waitUntilFinished(id)
   expect((await getTask(id)).data).toMatchObject({ status: 'FAIL', errorMessage: '画师休息了' })

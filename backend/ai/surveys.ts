@@ -7,7 +7,7 @@ import { createSessions } from '../users/sessions'
 import { personality } from './personality'
 import { petChoice } from './pet-choice'
 import type { Questionnaire } from './questionnaire'
-import { limitWriting } from '../users/writing-limit'
+import { enforceWritingLimit } from '../users/writing-limit'
 
 const QUESTIONNAIRES: Record<string, Questionnaire> = { omjgxG: petChoice, lZE88D: personality }
 
@@ -46,7 +46,7 @@ export const surveys: RouteModule = ({ api, store }) => {
   function getOwnAnswerIds({ user, input }: FastifyRequest) {
     const userAnswers = answers
       .where('userId', user.id)
-      .filter(({ projectId }) => input.matches('projectId', projectId))
+      .filter(({ projectId }) => input.matchesFilter('projectId', projectId))
     return userAnswers.reverse().map(({ id }) => ({ answerId: id }))
   }
   api.get(PET.GET_MY_ANSWER, createSurveyHandler(getOwnAnswerIds))
@@ -56,7 +56,7 @@ export const surveys: RouteModule = ({ api, store }) => {
     requireQuestionnaire(projectId)
     const answer = input.fields.answer as AnswersByQuestion
     if (Object.prototype.toString.call(answer) !== '[object Object]') refuse(400, '答案格式不正确')
-    limitWriting(store, user.id, JSON.stringify(answer))
+    enforceWritingLimit(store, user.id, JSON.stringify(answer))
     return { answerId: answers.add({ userId: user.id, projectId, answer }).id }
   }
   api.post(PET.SAVE_ANSWER, createSurveyHandler(saveAnswers))

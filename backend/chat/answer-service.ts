@@ -208,7 +208,7 @@ export function createAnswerService({ api, site, store, bus }: Backend, connecti
 
     /** Answers the messages that were waiting when the backend stopped. */
     resumeAnswers() {
-      for (const { id } of unansweredMessages.all()) {
+      for (const { id } of unansweredMessages.getAllRecords()) {
         const userMessage = conversations.findMessage(id)
         if (userMessage) this.startAnswer(userMessage)
         else unansweredMessages.remove(id)

@@ -42,7 +42,7 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
     }
   }
   function sendMessageAboutPetEvent(owner: number, now: number) {
-    const singleConversations = conversations.getByUser(owner).filter(({ isGroup }) => !isGroup)
+    const singleConversations = conversations.getConversationsByUser(owner).filter(({ isGroup }) => !isGroup)
     const eventMessage = createMessageAboutPetEvent(
       store,
       owner,
@@ -101,7 +101,8 @@ export function handleChatEvents({ api, store, bus }: Backend, connections: Conn
     if (say) {
       const pet = pets.get(say.petId) ?? refuse(GONE, 'no such pet')
       const conversation =
-        conversations.findConversationWithPet(userId, pet.id) ?? conversations.create(userId, [pet.id], false)
+        conversations.findConversationWithPet(userId, pet.id) ??
+        conversations.createConversation(userId, [pet.id], false)
       const { text, times = 1 } = say
       for (let count = 1; count <= times; count++)
         sendCompanionMessage(conversation, pet, times > 1 ? `${text} ${count}` : text)

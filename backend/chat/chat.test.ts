@@ -17,7 +17,7 @@ beforeAll(async () => {
   await trainTopicClassifiers()
 })
 beforeEach(async () => {
-  await backend.control('reset', {})
+  await backend.callTestRoute('reset', {})
   token = (await backend.signIn('13800000001')).accessToken
 })
 afterAll(() => backend.stop())
@@ -65,7 +65,7 @@ test('echoes a text, answers it word by word and charges one point, even if it i
 test('answers a message after a restart if the backend stopped before the answer', async () => {
   const first = await startBackend()
   const { accessToken } = await first.signIn('13800000001')
-  await first.control('chat', { mobile: '13800000001', next: { never: true } })
+  await first.callTestRoute('chat', { mobile: '13800000001', next: { never: true } })
   const phone = await connect(first, accessToken)
   phone.sendText(1, 'local_5', '你几岁了')
   await phone.waitForFrames('chat_message')
@@ -80,7 +80,7 @@ test('answers a message after a restart if the backend stopped before the answer
 })
 
 test('saves no message of a user without points and reports it as failed', async () => {
-  await backend.control('chat', { mobile: '13800000001', points: 0 })
+  await backend.callTestRoute('chat', { mobile: '13800000001', points: 0 })
   const id = await startChatWith(NIANGAO)
   const before = await getHistory(id)
   const phone = await connect()
@@ -106,7 +106,7 @@ test('refuses objects in place of texts and ids', async () => {
 test('lists conversations with their unread messages, and only their owner can change them', async () => {
   const chatId = await startChatWith(NIANGAO)
   expect(await startChatWith(NIANGAO)).toBe(chatId)
-  await backend.control('chat', { mobile: '13800000001', say: { petId: NIANGAO, text: '饿了', times: 2 } })
+  await backend.callTestRoute('chat', { mobile: '13800000001', say: { petId: NIANGAO, text: '饿了', times: 2 } })
   const { unreadCount } = await findChat(chatId)
   expect(await findChat(chatId)).toMatchObject({
     lastMessageContent: '饿了 2',
@@ -141,7 +141,7 @@ test('disconnects the oldest of eleven phones, and later one that reads no messa
   const hasClosed = new Promise((resolve) => silentPhone!.socket.on('close', resolve))
   const say = { petId: NIANGAO, text: '喵'.repeat(5000), times: 50 }
   for (let count = 1; count <= 20; count++) {
-    await backend.control('chat', { mobile: '13800000001', say })
+    await backend.callTestRoute('chat', { mobile: '13800000001', say })
     // The other phones read their messages.
     const haveOthersRead = () => phones.slice(2).every(({ frames }) => frames.length > 50 * count)
     await vi.waitFor(() => expect(haveOthersRead()).toBe(true), { timeout: 10_000, interval: 10 })
@@ -152,7 +152,7 @@ test('disconnects the oldest of eleven phones, and later one that reads no messa
 })
 
 test('receives 700 messages at once over one connection, as from a phone that was offline', async () => {
-  await backend.control('chat', { mobile: '13800000001', points: 1000 })
+  await backend.callTestRoute('chat', { mobile: '13800000001', points: 1000 })
   const phone = await connect()
   for (let count = 1; count <= 700; count++) phone.sendText(1, `local_${count}`, '喵')
   const getEchoes = () => phone.frames.filter(({ type, data }) => type === 'chat_message' && data.senderType === 'USER')
@@ -170,6 +170,6 @@ test('refuses recordings without speech recognition, and otherwise returns their
     return (await fetch(path, { method: 'POST', headers, body: form })).json()
   }
   expect(await sendRecording()).toMatchObject({ msg: '语音识别暂未开通', data: null })
-  await backend.control('chat', { mobile: '13800000001', speech: '今天吃什么' })
+  await backend.callTestRoute('chat', { mobile: '13800000001', speech: '今天吃什么' })
   expect(await sendRecording()).toMatchObject({ code: 0, data: { text: '今天吃什么' } })
 })

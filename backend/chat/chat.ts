@@ -32,7 +32,7 @@ export const chat: RouteModule = (backend) => {
   api.get(PET_CHAT.CONVERSATIONS, ({ user }) =>
     ok(
       conversations
-        .getByUser(user.id)
+        .getConversationsByUser(user.id)
         .map((conversation) => ({
           ...conversations.toConversationRecord(conversation),
           participant: conversations.getMembers(conversation).map(toConversationMember),
@@ -45,17 +45,23 @@ export const chat: RouteModule = (backend) => {
     if (input.text('conversationType') !== 'GROUP') {
       const pet = access.requireOwnPet(user.id, input.text('petId'))
       return ok(
-        (conversations.findConversationWithPet(user.id, pet.id) ?? conversations.create(user.id, [pet.id], false)).id,
+        (
+          conversations.findConversationWithPet(user.id, pet.id) ??
+          conversations.createConversation(user.id, [pet.id], false)
+        ).id,
       )
     }
-    const selectedIds = [...new Set(input.texts('petIds'))]
+    const selectedIds = [...new Set(input.textList('petIds'))]
     const { min, max } = GROUP_SIZE
     if (selectedIds.length < min) refuse(NOT_POSSIBLE, `至少选择${min}个宠物`)
     if (selectedIds.length > max) refuse(NOT_POSSIBLE, `最多只能选择${max}个`)
     const petIds = selectedIds.map((id) => access.requireOwnPet(user.id, id).id)
-    if (conversations.getByUser(user.id).flatMap((conversation) => conversation.petIds).length >= MAX_TOTAL_MEMBERS)
+    if (
+      conversations.getConversationsByUser(user.id).flatMap((conversation) => conversation.petIds).length >=
+      MAX_TOTAL_MEMBERS
+    )
       refuse(NOT_POSSIBLE, `所有会话最多共有${MAX_TOTAL_MEMBERS}个成员，请先删除不再需要的`)
-    return ok(conversations.create(user.id, petIds, true).id)
+    return ok(conversations.createConversation(user.id, petIds, true).id)
   })
 
   api.get(toRoutePath(PET_CHAT.CONVERSATION_BY_PET), ({ user, input }) => {

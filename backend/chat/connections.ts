@@ -11,7 +11,7 @@ const MAX_FRAMES = 500
 
 /** Manages the websockets of the chat. A user can be connected with several phones. */
 export function createConnections(store: Store) {
-  const { add, getSockets, getUserIds } = createSocketRegistry(MAX_FRAMES)
+  const { addSocket, getSockets, getConnectedUserIds } = createSocketRegistry(MAX_FRAMES)
 
   /**
    * Sends messages after all current changes are on the disk. If saving fails, they are not sent, because they would
@@ -26,8 +26,8 @@ export function createConnections(store: Store) {
   }
 
   return {
-    add,
-    getUserIds,
+    add: addSocket,
+    getUserIds: getConnectedUserIds,
     sendFrames: (userId: number, ...frames: IncomingFrame[]) => sendFramesAfterSaving(() => getSockets(userId), frames),
 
     /**

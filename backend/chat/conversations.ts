@@ -60,10 +60,10 @@ export function createConversationAccess(store: Store) {
      * Returns the conversations of a user. Leaves out those without members: the pets of a sample conversation may have
      * been removed before the conversation was added.
      */
-    getByUser: (userId: number) =>
+    getConversationsByUser: (userId: number) =>
       conversationTable.where('owner', userId).filter((conversation) => conversations.getMembers(conversation).length),
     findConversation: (id: number) => conversationTable.get(id),
-    getAllConversations: () => conversationTable.all(),
+    getAllConversations: () => conversationTable.getAllRecords(),
 
     requireOwnConversation(userId: number, id: Id) {
       const conversation = conversationTable.get(id)
@@ -101,7 +101,7 @@ export function createConversationAccess(store: Store) {
     findConversationWithPet: (userId: number, petId: Id) =>
       conversationTable.where('owner', userId).find(({ isGroup, petIds }) => !isGroup && isSameId(petIds[0], petId)),
 
-    create: (owner: number, petIds: number[], isGroup: boolean) =>
+    createConversation: (owner: number, petIds: number[], isGroup: boolean) =>
       conversationTable.add({
         owner,
         petIds,

@@ -151,7 +151,7 @@ const createActivities = (): Activity[] => createSampleActivities().map(({ joine
 
 const ACTIVITIES = defineTable<Activity>('activities', createActivities, {
   // The first version saved sample activities with fewer fields.
-  upgrade: ({ participants: _, ...saved }: Activity & { participants?: unknown }) => ({
+  upgradeSavedRecord: ({ participants: _, ...saved }: Activity & { participants?: unknown }) => ({
     ...createActivities().find(({ id }) => id === saved.id),
     ...saved,
   }),

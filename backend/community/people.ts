@@ -10,7 +10,7 @@ import { createMarkAccess } from './marks'
 import { findSignedInUser, createWritingAccess } from './writings'
 
 /** Returns the numbers that are shown on the page of a user. */
-export function getSocialCounts(store: Store, userId: Id) {
+export function getProfileCounts(store: Store, userId: Id) {
   const marks = createMarkAccess(store)
   const writings = createWritingAccess(store)
   const posts = writings.posts.where('creator', userId)
@@ -83,8 +83,8 @@ export const people: RouteModule = ({ api, store, bus }) => {
       ({ id, nickname }) => nickname.toLowerCase().includes(searchText) || String(id) === searchText,
     )
     const isNumber = /^(1\d{10}|\+\d{6,15})$/.test(searchText)
-    if (!isNumber || !reader || phoneBook.isBlocked(reader.id)) return matchingUsers
-    const owner = phoneBook.findAccount(reader.id, searchText)
+    if (!isNumber || !reader || phoneBook.hasSearchedTooOften(reader.id)) return matchingUsers
+    const owner = phoneBook.findAccountByMobile(reader.id, searchText)
     return owner && !matchingUsers.includes(owner) ? [owner, ...matchingUsers] : matchingUsers
   }
 

@@ -32,13 +32,13 @@ export function createSearchStatistics(store: Store) {
       if (word.length > MAX_WORD_LENGTH || searcherIds.includes(searcherId)) return
       table.add({ id: word, count: (entry?.count ?? 0) + 1, day, seekers: [...searcherIds, searcherId] })
       // Removes the rarest word, so that nobody can push out the others with many new words.
-      const entries = table.all()
+      const entries = table.getAllRecords()
       if (entries.length > MAX_WORDS)
         table.remove(entries.reduce((rarest, entry) => (entry.count < rarest.count ? entry : rarest)).id)
     },
     getMostSearched: (maxCount: number) =>
       table
-        .all()
+        .getAllRecords()
         .sort((a, b) => b.count - a.count)
         .slice(0, maxCount)
         .map(({ id }) => id),

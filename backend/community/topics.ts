@@ -83,11 +83,11 @@ export const topics: RouteModule = ({ api, store }) => {
   const { posts } = createWritingAccess(store)
 
   api.get(COMMUNITY.CATEGORY_TREE, publicRoute, ({ input }) =>
-    ok(CATEGORY_TREE.filter(({ type }) => input.matches('type', type))),
+    ok(CATEGORY_TREE.filter(({ type }) => input.matchesFilter('type', type))),
   )
 
   api.get(COMMUNITY.DISCUSS_RECOMMENDED, publicRoute, ({ input }) => {
-    const allPosts = posts.all()
+    const allPosts = posts.getAllRecords()
     const list = TOPICS.map(([title, initialCount], index): TopicRecord => {
       const partakeCount = initialCount + allPosts.filter((post) => findTopicTitles(post).includes(title)).length
       return { id: index + 1, title, partakeCount }

@@ -4,7 +4,7 @@ import { refuse, GONE } from '../core/routes'
 import { readAccessToken } from '../core/request-limits'
 import { defineTable, type Id, type Store, type Table } from '../core/store'
 import { ACCOUNTS } from '../users/accounts'
-import { limitWriting } from '../users/writing-limit'
+import { enforceWritingLimit } from '../users/writing-limit'
 import { createMarkAccess } from './marks'
 import { createSampleAnswers, createSampleComments, createSamplePosts } from './sample-posts'
 
@@ -49,7 +49,7 @@ export interface Answer extends Writing {
 
 const POSTS = defineTable<Post>('posts', createSamplePosts, {
   // The first version saved only the sample posts, with fewer fields.
-  upgrade: (saved) => (saved.type ? saved : createSamplePosts().find(({ id }) => id === saved.id)!),
+  upgradeSavedRecord: (saved) => (saved.type ? saved : createSamplePosts().find(({ id }) => id === saved.id)!),
 })
 const COMMENTS = defineTable<Comment>('comments', createSampleComments)
 const ANSWERS = defineTable<Answer>('answers', createSampleAnswers)
@@ -82,7 +82,7 @@ export function createWritingAccess(store: Store) {
 
     /** Creates the common fields of a new post, comment or answer. Refuses if the user has written too much today. */
     createWriting(creator: number, content: string): Writing {
-      limitWriting(store, creator, content)
+      enforceWritingLimit(store, creator, content)
       lastId = Math.max(lastId + 1, Date.now())
       return { id: lastId, creator, content, createTime: Date.now(), likes: 0 }
     },

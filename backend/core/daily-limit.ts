@@ -27,9 +27,9 @@ export function createDailyLimit(store: Store, definition: ReturnType<typeof def
   }
   return {
     /** Whether a user or phone has reached the limit today. */
-    isReached: (id: Id) => getTodaysCount(id) >= max,
+    isLimitReached: (id: Id) => getTodaysCount(id) >= max,
     /** Adds to today's count. A negative amount corrects a count that was too high. */
-    count(id: Id, amount = 1) {
+    addToCount(id: Id, amount = 1) {
       table.removeOldest(isFromEarlierDay)
       const count = Math.max(0, getTodaysCount(id) + amount)
       if (getTodaysCount(id)) table.update(id, { count })

@@ -196,10 +196,10 @@ export const files: RouteModule = async ({ api, site, store, bus, dataDir }) => 
 
   api.post(FILE.UPLOAD, async (request) => {
     const owner = request.user.id
-    if (uploadedBytes.isReached(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
+    if (uploadedBytes.isLimitReached(owner)) refuse(USED_UP, '今天上传的照片和视频已到上限，明天可以继续')
     // Counts the size before the file arrives. Otherwise many simultaneous uploads could exceed the limit together.
     const expectedSize = Number(request.headers['content-length'] ?? MAX_FILE_SIZE)
-    uploadedBytes.count(owner, expectedSize)
+    uploadedBytes.addToCount(owner, expectedSize)
     arrivingBytes += expectedSize
     let part: MultipartFile | undefined
     try {
@@ -215,7 +215,7 @@ export const files: RouteModule = async ({ api, site, store, bus, dataDir }) => 
     } finally {
       arrivingBytes -= expectedSize
       // Corrects the count to the bytes that have arrived, because many uploads break off on a bad network.
-      uploadedBytes.count(owner, (part?.file.bytesRead ?? 0) - expectedSize)
+      uploadedBytes.addToCount(owner, (part?.file.bytesRead ?? 0) - expectedSize)
     }
   })
 }

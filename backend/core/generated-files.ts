@@ -66,7 +66,7 @@ export async function findOrGenerateFile(name: string): Promise<string | undefin
  * Generates all missing files in the background, so that users rarely wait for one. Resolves as soon as the files of
  * the app exist. Those of the sample content follow later.
  */
-export async function makeAhead(): Promise<void> {
+export async function generateAllMissingFiles(): Promise<void> {
   const { madeFrom } = JSON.parse(readFileSync(join(root, 'art/.cache/files.json'), 'utf8'))
   if (!Object.keys(madeFrom).every((name) => existsSync(join(generatedFolder, name)))) await requestFileFromPainter()
 }

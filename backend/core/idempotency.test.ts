@@ -25,7 +25,7 @@ test('runs a repeated request once, and runs it again if its changes could not b
 
   expect(await add('a', 10)).toEqual(await add('a', 10))
   expect(await add('refused', 0)).toEqual(await add('refused', 0))
-  expect(notes.all()).toHaveLength(2)
+  expect(notes.getAllRecords()).toHaveLength(2)
 
   const database = store['database']
   const write = database.exec.bind(database)
@@ -37,7 +37,7 @@ test('runs a repeated request once, and runs it again if its changes could not b
   expect([...both, await add('b', 10)].map(([status]) => status)).toEqual([500, 500, 500])
   vi.mocked(database.exec).mockRestore()
   expect((await add('b', 10))[0]).toBe(200)
-  expect(notes.all()).toHaveLength(3)
+  expect(notes.getAllRecords()).toHaveLength(3)
 
   // A client that sends many requests loses only its own oldest results.
   const stranger = '10.0.0.2'
@@ -45,7 +45,7 @@ test('runs a repeated request once, and runs it again if its changes could not b
   for (let key = 1; key <= 100; key++) await add(String(key), 1, stranger)
   await add('100', 1, stranger)
   await add('a', 10)
-  expect(notes.all()).toHaveLength(104)
+  expect(notes.getAllRecords()).toHaveLength(104)
   expect(await add('0', 1, stranger)).not.toEqual(first)
   await store.close()
 })

@@ -16,7 +16,7 @@ test('limits the length and the number of the push ids that a user can save', as
     expect([await sendClientId('register', `a${i}`), await sendClientId('bind', `b${i}`)]).toEqual([0, 0])
   await backend.stop()
   const store = new Store(backend.dataDir)
-  const saved = store.open(PUSH_CLIENTS).all()
+  const saved = store.open(PUSH_CLIENTS).getAllRecords()
   expect([saved.length, saved.at(-1)]).toEqual([20, { id: 'b29', userId: 1 }])
   await store.close()
 })

@@ -19,7 +19,7 @@ function readPushClientId(input: Input) {
 export const push: RouteModule = ({ api, store }) => {
   const clients = store.open(PUSH_CLIENTS)
   // Removes records of earlier versions, which also saved phones without a signed-in user, and ids of any length.
-  for (const { id, userId } of clients.all()) if (!userId || id.length > MAX_ID_LENGTH) clients.remove(id)
+  for (const { id, userId } of clients.getAllRecords()) if (!userId || id.length > MAX_ID_LENGTH) clients.remove(id)
 
   // Saves nothing, because phones receive push messages only while a user is signed in.
   api.post(PUSH_PATHS.REGISTER, publicRoute, ({ input }) => ok(!!readPushClientId(input)))

@@ -210,9 +210,12 @@ export function limitRequestData(site: FastifyInstance, store: Store) {
     if (method === 'GET' || routeOptions.config.open || routeOptions.config.free) return
     const clientId = getClientId(request)
     if (clientId === getClientAddress(request)) return
-    if (receivedBytes.isReached(clientId)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
+    if (receivedBytes.isLimitReached(clientId)) refuse(NOT_POSSIBLE, '今天的操作太多了，请明天再来')
     // Counts the URL too, because its parameters can be saved in a record.
-    receivedBytes.count(clientId, BYTES_PER_REQUEST + url.length + getBodySize(request) + BYTES_PER_VALUE * valueCount)
+    receivedBytes.addToCount(
+      clientId,
+      BYTES_PER_REQUEST + url.length + getBodySize(request) + BYTES_PER_VALUE * valueCount,
+    )
   })
 }
 

@@ -181,7 +181,7 @@ export class Input {
    * Returns a parameter as a list of objects. A single object counts as a list. Refuses objects that contain other
    * objects or lists.
    */
-  records(parameterName: string): Record<string, unknown>[] {
+  objectList(parameterName: string): Record<string, unknown>[] {
     if (this.has(parameterName) && JSON.stringify(this.fields[parameterName]).length > MAX_RECORDS_LENGTH)
       refuse(NOT_POSSIBLE, TOO_LONG_MESSAGE)
     const isObject = (value: unknown) => value instanceof Object
@@ -192,14 +192,14 @@ export class Input {
   }
 
   /** Returns a parameter as a list of texts. A single text counts as a list. */
-  texts(parameterName: string): string[] {
+  textList(parameterName: string): string[] {
     return [this.fields[parameterName] ?? []]
       .flat()
       .map((item) => new Input({ [parameterName]: item }).text(parameterName))
   }
 
   /** Whether a record passes a search filter: the parameter is missing or equals the given value of the record. */
-  matches(parameterName: string, recordValue: unknown) {
+  matchesFilter(parameterName: string, recordValue: unknown) {
     const filter = this.text(parameterName)
     return !filter || filter === String(recordValue)
   }

@@ -24,7 +24,7 @@ interface SmsCode {
 
 export const SMS_CODES = defineTable<SmsCode>('smsCodes', undefined, {
   maxRecords: 100_000,
-  upgrade: (sent) => ({ ...sent, wrongTries: Object(sent.wrongTries) }),
+  upgradeSavedRecord: (sent) => ({ ...sent, wrongTries: Object(sent.wrongTries) }),
 })
 
 /**
@@ -79,14 +79,14 @@ export function createSmsCodes(store: Store) {
       const phone = knownPhoneId ?? knownPhoneIds.at(-1)!
       const sent = codes.get(buildCodeId(mobile, scene))
       if (!sent || isExpired(sent)) refuse(NOT_POSSIBLE, '验证码已失效，请重新获取')
-      if (triesByPhone.isReached(phone) || (!knownPhoneId && triesByNumber.isReached(mobile)))
+      if (triesByPhone.isLimitReached(phone) || (!knownPhoneId && triesByNumber.isLimitReached(mobile)))
         refuse(NOT_POSSIBLE, '验证码错误次数过多，请明天再试')
       const { [phone]: wrongTries = 0 } = sent.wrongTries
       if (wrongTries >= MAX_TRIES_PER_CODE) refuse(NOT_POSSIBLE, '验证码错误次数过多，请重新获取')
       if (sent.code !== code) {
         codes.update(sent.id, { wrongTries: { ...sent.wrongTries, [phone]: wrongTries + 1 } })
-        triesByPhone.count(phone)
-        if (!knownPhoneId) triesByNumber.count(mobile)
+        triesByPhone.addToCount(phone)
+        if (!knownPhoneId) triesByNumber.addToCount(mobile)
         refuse(NOT_POSSIBLE, '验证码不正确')
       }
     },

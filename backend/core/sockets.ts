@@ -29,13 +29,13 @@ export function createSocketRegistry(maxFrames: number) {
 
   return {
     getSockets: (userId: number) => [...(socketsByUser.get(userId) ?? [])],
-    getUserIds: () => [...socketsByUser.keys()],
+    getConnectedUserIds: () => [...socketsByUser.keys()],
 
     /**
      * Adds a websocket and calls `onFrame` for each message. If the user has too many, the oldest one is closed,
      * because it may belong to a phone that has lost its network.
      */
-    add(userId: number, socket: WebSocket, onFrame: (frame: string) => void) {
+    addSocket(userId: number, socket: WebSocket, onFrame: (frame: string) => void) {
       const userSockets = socketsByUser.get(userId) ?? new Set()
       socketsByUser.set(userId, userSockets.add(socket))
       socket.on('close', () => {

@@ -18,7 +18,7 @@ const note = (text: string, owner = 1) => ({ owner, text })
 const textsIn = (store: Store, definition = NOTES) =>
   store
     .open(definition)
-    .all()
+    .getAllRecords()
     .map((one) => one.text)
 
 let dataDir: string
@@ -111,8 +111,10 @@ describe('saved data of an earlier version', () => {
   test('gets first values for new fields, also when it comes from the old JSON file', async () => {
     writeFileSync(join(dataDir, 'records.json'), JSON.stringify({ notes: { rows: [first] } }))
     const store = new Store(dataDir)
-    const starred = defineTable<Note>('notes', () => [first, second], { upgrade: (saved) => ({ stars: 5, ...saved }) })
-    expect(store.open(starred).all()).toEqual([{ ...first, stars: 5 }])
+    const starred = defineTable<Note>('notes', () => [first, second], {
+      upgradeSavedRecord: (saved) => ({ stars: 5, ...saved }),
+    })
+    expect(store.open(starred).getAllRecords()).toEqual([{ ...first, stars: 5 }])
     await store.close()
   })
 
@@ -218,7 +220,7 @@ test('removes only old records of the user who has too many', async () => {
     ['c', 2],
   ] as const)
     logs.add(note(text, owner))
-  expect(logs.all().map(({ text }) => text)).toEqual(['quiet', 'b', 'c'])
+  expect(logs.getAllRecords().map(({ text }) => text)).toEqual(['quiet', 'b', 'c'])
   await store.close()
 })
 
@@ -267,7 +269,7 @@ test('a change writes only the changed record to the disk', async () => {
   for (let i = 0; i < 1000; i++) notes.add(note('x'.repeat(10_000)))
   await store.waitUntilSaved()
   store['database'].exec('PRAGMA wal_checkpoint(TRUNCATE)')
-  notes.update(notes.all()[500]!.id, { text: 'changed' })
+  notes.update(notes.getAllRecords()[500]!.id, { text: 'changed' })
   await store.waitUntilSaved()
   expect(statSync(join(dataDir, 'records.db-wal')).size).toBeLessThan(50_000)
   await store.close()

@@ -18,7 +18,7 @@ export type Id = string | number
 /** Describes a table: its name, its sample records and its options. */
 export interface TableDefinition<T extends { id: Id }> {
   name: string
-  sample: () => T[]
+  createSampleRecords: () => T[]
   /** False for records that are kept only in memory, until the process ends. */
   saved: boolean
   /** Maximum number of records. A new record replaces the oldest one. */
@@ -29,7 +29,7 @@ export interface TableDefinition<T extends { id: Id }> {
    */
   limitPer?: keyof T
   /** Updates a record that an earlier version has saved, for example with a first value for a new field. */
-  upgrade: (saved: T) => T
+  upgradeSavedRecord: (saved: T) => T
 }
 
 /** Defines a table. `sample` returns its sample records, which are added at the first start. */
@@ -38,7 +38,14 @@ export function defineTable<T extends { id: Id }>(
   sample: () => T[] = () => [],
   options: Partial<TableDefinition<T>> = {},
 ): TableDefinition<T> {
-  return { name, sample, saved: true, maxRecords: Infinity, upgrade: (row) => row, ...options }
+  return {
+    name,
+    createSampleRecords: sample,
+    saved: true,
+    maxRecords: Infinity,
+    upgradeSavedRecord: (row) => row,
+    ...options,
+  }
 }
 
 /** Saves the records of one table on the disk. */
@@ -71,7 +78,7 @@ export class Table<T extends { id: Id }> {
     private readonly storage?: TableStorage,
   ) {
     const savedIds = this.loadRecords()
-    for (const row of definition.sample()) if (!savedIds.has(String(row.id))) this.add(row)
+    for (const row of definition.createSampleRecords()) if (!savedIds.has(String(row.id))) this.add(row)
   }
 
   /** Finds a record by its id. Ids are compared as text, because requests contain some as text and some as numbers. */
@@ -79,13 +86,13 @@ export class Table<T extends { id: Id }> {
     return this.rows.get(String(id))
   }
 
-  all() {
+  getAllRecords() {
     return [...this.rows.values()]
   }
 
   /** Checks every record. In large tables, `where` is faster. */
   filter(test: (row: Readonly<T>) => boolean) {
-    return this.all().filter(test)
+    return this.getAllRecords().filter(test)
   }
 
   find(test: (row: Readonly<T>) => boolean) {
@@ -151,7 +158,7 @@ export class Table<T extends { id: Id }> {
     this.rows.clear()
     this.positions.clear()
     this.indexes.clear()
-    for (const row of this.definition.sample()) this.add(row)
+    for (const row of this.definition.createSampleRecords()) this.add(row)
   }
 
   /** Loads all records from the disk. Returns their ids, and those of sample records that users have removed. */
@@ -162,7 +169,7 @@ export class Table<T extends { id: Id }> {
     const savedIds = new Set<string>()
     for (const { id, record } of this.storage?.readRecords() ?? []) {
       savedIds.add(id)
-      if (record !== null) this.setRow(this.definition.upgrade(record as T))
+      if (record !== null) this.setRow(this.definition.upgradeSavedRecord(record as T))
     }
     return savedIds
   }
@@ -272,13 +279,16 @@ export class Store {
   }
 
   /** Creates the database table, if it doesn't exist, and returns the object that reads and writes it. */
-  private createTableStorage({ name, sample }: Pick<TableDefinition<{ id: Id }>, 'name' | 'sample'>): TableStorage {
+  private createTableStorage({
+    name,
+    createSampleRecords,
+  }: Pick<TableDefinition<{ id: Id }>, 'name' | 'createSampleRecords'>): TableStorage {
     const isNew = !hasTable(this.database, name)
     if (isNew) {
       this.markTableChanged(name)
       createTable(this.database, name)
     }
-    const samples = new Set(sample().map(({ id }) => String(id)))
+    const samples = new Set(createSampleRecords().map(({ id }) => String(id)))
     const prepare = (sql: string) => this.database.prepare(sql)
     const add = prepare(`INSERT OR REPLACE INTO "${name}" (id, record) VALUES (?, ?)`)
     const update = prepare(`UPDATE "${name}" SET record = ? WHERE id = ?`)

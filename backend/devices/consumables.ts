@@ -111,7 +111,7 @@ export const consumables: RouteModule = ({ api, store }) => {
       deviceConsumables.add({ ...consumable, lastTime: device.createTime })
   }
   // Earlier versions of the app added devices without requesting their parts, so the missing ones are added here.
-  store.open(DEVICES).all().forEach(addConsumablesForDevice)
+  store.open(DEVICES).getAllRecords().forEach(addConsumablesForDevice)
 
   function toConsumableRecord({ id, consumableId, lastTime }: DeviceConsumable): ConsumableRecord {
     const { name, useType, replaceDays } = CONSUMABLES.find((consumable) => consumable.id === consumableId)!

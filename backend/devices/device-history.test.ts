@@ -22,7 +22,7 @@ async function setTimeAndSignIn(day: number, hour: number, minute = 30) {
 }
 beforeEach(async () => {
   vi.setSystemTime(new Date(2027, 2, 10, 12, 30))
-  await backend.control('reset', {})
+  await backend.callTestRoute('reset', {})
   await setTimeAndSignIn(10, 12)
 })
 
@@ -32,9 +32,9 @@ const getReadings = (reqType: string, reqRang: string) =>
   request('properties/agg/bytypemutil', { columns: ['temp', 'tds'], reqType, reqRang })
 
 test('returns 24 hours for a day, without values while the device was offline and for the future', async () => {
-  await backend.control('device', { id: TANK, online: false })
+  await backend.callTestRoute('device', { id: TANK, online: false })
   await setTimeAndSignIn(10, 15)
-  await backend.control('device', { id: TANK, online: true, properties: { temp: 31 } })
+  await backend.callTestRoute('device', { id: TANK, online: true, properties: { temp: 31 } })
   await setTimeAndSignIn(10, 17)
   const { xAxis, series, temp } = await getReadings('day', '2027-03-10')
   expect([xAxis.length, xAxis[9]]).toEqual([24, '2027-03-10 09:00:00'])

@@ -9,7 +9,7 @@ import { defineTable, type Store } from '../core/store'
 /**
  * The averages around which the readings of a device vary, from the time `from` until the next record of the device.
  */
-export interface BaseReadings {
+export interface AverageReadings {
   id: string | number
   deviceId: string
   from: number
@@ -20,7 +20,7 @@ export interface BaseReadings {
 /** Minutes of each hour at which a device reports its readings. */
 const REPORT_MINUTES = [0, 10, 20, 30, 40, 50]
 
-export const AVERAGE_READINGS = defineTable<BaseReadings>('device-readings', createSampleReadings, {
+export const AVERAGE_READINGS = defineTable<AverageReadings>('device-readings', createSampleReadings, {
   maxRecords: 5000,
   limitPer: 'deviceId',
 })
@@ -39,7 +39,7 @@ export function createReadingHistory(store: Store) {
       : null
 
   /** Returns the times at which the averages of the readings have changed, with the new averages, oldest first. */
-  function getReadingChanges(device: Device): Pick<BaseReadings, 'from' | 'values'>[] {
+  function getReadingChanges(device: Device): Pick<AverageReadings, 'from' | 'values'>[] {
     const storedReadings = table.where('deviceId', device.id)
     if (storedReadings.length) return storedReadings
     const { state, values, createTime, offlineTime } = device

@@ -220,7 +220,10 @@ test('reports a device that went offline just before an update, but not one that
   const saved = { ...tank, id: '1', owner: 1, name: '', createTime: 0, state: 'offline' as const }
   const isReported = (hours: number) => {
     const offlineTime = Date.now() - hours * 60 * MINUTE
-    return shouldReportOffline(DEVICES.upgrade({ ...saved, offlineTime, missedSince: undefined! }), Date.now())
+    return shouldReportOffline(
+      DEVICES.upgradeSavedRecord({ ...saved, offlineTime, missedSince: undefined! }),
+      Date.now(),
+    )
   }
   expect([70, 1].map(isReported)).toEqual([false, true])
 })

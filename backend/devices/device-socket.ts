@@ -86,7 +86,7 @@ export function createDeviceSocket(backend: Backend) {
       const token = tokens.get(params.token)
       if (!token || token.expiresAt < Date.now()) return socket.close(POLICY_VIOLATION, 'unknown token')
       const subscriber: Subscriber = { socket, userId: token.userId, topics: new Set() }
-      sockets.add(token.userId, socket, (text) => {
+      sockets.addSocket(token.userId, socket, (text) => {
         const { type, topic } = parseFrame(text)
         // The socket may have been closed before this message was processed.
         if (type === 'sub' && socket.readyState === socket.OPEN) subscribe(subscriber, topic)

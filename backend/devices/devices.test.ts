@@ -24,7 +24,7 @@ afterAll(async () => {
   vi.useRealTimers()
 })
 beforeEach(async () => {
-  await backend.control('reset', {})
+  await backend.callTestRoute('reset', {})
   xiaolin = (await backend.signIn('13800000001')).accessToken
   friend = (await backend.signIn('13800000003')).accessToken
 })
@@ -152,13 +152,13 @@ test('sends changes and events of a device to all its subscribers', async () => 
   const topic = (path: string) => `/device/${AQUARIUM_KEEPER}/${TANK}/${path}`
 
   await setProperty(friend, TANK, 'light_color', 0xff0000)
-  await backend.control('device', {
+  await backend.callTestRoute('device', {
     id: TANK,
     properties: { temp: 33 },
     event: { eventId: 'water_leak', data: { water_level: 35 } },
   })
-  await backend.control('device', { id: TANK, online: false })
-  await backend.control('device', { id: SICK_BAY, online: true })
+  await backend.callTestRoute('device', { id: TANK, online: false })
+  await backend.callTestRoute('device', { id: SICK_BAY, online: true })
 
   expect(await owner.heard()).toEqual([
     {
@@ -185,7 +185,7 @@ test('sends changes and events of a device to all its subscribers', async () => 
   ])
 
   await owner.subscribe('unsub')
-  await backend.control('device', { id: TANK, online: true })
+  await backend.callTestRoute('device', { id: TANK, online: true })
   expect(await guest.heard()).toHaveLength(6)
   expect(await owner.heard()).toHaveLength(5)
   for (const one of [owner, guest, withoutAccess]) one.close()
@@ -198,10 +198,10 @@ test('adds one notice for each user of a device when it stays offline or is too 
       .map((one: { templateTitle: string }) => one.templateTitle)
       .filter((one: string) => one.includes('：'))
   }
-  await backend.control('device', { id: TERRARIUM_LAMP, properties: { temp: 45 } })
-  await backend.control('device', { id: SICK_BAY, online: true })
+  await backend.callTestRoute('device', { id: TERRARIUM_LAMP, properties: { temp: 45 } })
+  await backend.callTestRoute('device', { id: SICK_BAY, online: true })
   await backend.call('/app-api/iot/scene/enablescene?sceneId=102&enable=true', { token: xiaolin, body: {} })
-  for (const id of [SICK_BAY, TANK]) await backend.control('device', { id, online: false })
+  for (const id of [SICK_BAY, TANK]) await backend.callTestRoute('device', { id, online: false })
   vi.advanceTimersByTime(9 * 60_000)
   expect([await getDeviceNotices(xiaolin), await getDeviceNotices(friend)]).toEqual([['雨林缸顶灯：温度过高'], []])
   vi.advanceTimersByTime(60 * 60_000)
@@ -216,7 +216,7 @@ test('adds one notice for each user of a device when it stays offline or is too 
 
 test('adds only one notice for a repeated alarm and keeps notices of other alarms', async () => {
   for (const event of ['water_leak', 'over_tds', 'over_tds', 'over_tds']) {
-    await backend.control('device', { id: TANK, event })
+    await backend.callTestRoute('device', { id: TANK, event })
   }
   const { data } = await backend.call('/app-api/system/notify-message/my-page', { token: xiaolin })
   const titles = data.list.map((one: { templateTitle: string }) => one.templateTitle)

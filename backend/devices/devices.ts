@@ -90,7 +90,7 @@ export const devices: RouteModule = (backend) => {
     for (const id of Object.keys(alarms)) if (!(id in previousAlarms)) reportEvent(device, id)
   }
   // Readings can pass their limits at any time, without a change of the saved device.
-  runPeriodically(MINUTE, backend, () => table.all().forEach((device) => reportNewAlarms(device, Date.now())))
+  runPeriodically(MINUTE, backend, () => table.getAllRecords().forEach((device) => reportNewAlarms(device, Date.now())))
 
   /**
    * Sends an event of a device to open pages at once. A warning or an emergency also adds a notice for each user of the

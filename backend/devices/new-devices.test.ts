@@ -8,7 +8,7 @@ beforeAll(async () => {
   backend = await startBackend()
 })
 afterAll(() => backend.stop())
-beforeEach(() => backend.control('reset', {}))
+beforeEach(() => backend.callTestRoute('reset', {}))
 
 const requestNearby = async (what: string, body?: object) => (await backend.send(`/nearby/${what}`, { body })).json()
 const signIn = async (mobile: string) => (await backend.signIn(mobile)).accessToken

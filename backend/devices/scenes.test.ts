@@ -72,7 +72,7 @@ test('runs a timer once at its time, if its scene is enabled', async () => {
   const trigger = { type: 'timer', timer: { cron: '0 30 07 ? * 1,2,3,4,5' } }
   const { sceneId } = await createEnabledScene({ trigger, ...createWriteRule(MAIN_TANK, 'light_on', false) })
   const isLightOnAt = async (time: string) => {
-    await backend.control('clock', { at: time })
+    await backend.callTestRoute('clock', { at: time })
     return (await getProperties(MAIN_TANK)).light_on
   }
   expect(await isLightOnAt('2027-01-03T07:30:00')).toBe(true)
@@ -80,7 +80,7 @@ test('runs a timer once at its time, if its scene is enabled', async () => {
   expect(await isLightOnAt('2027-01-04T07:30:00')).toBe(false)
   expect(await getLastLog()).toBe('智能场景“晚安”：照明：关闭')
 
-  await backend.control('device', { id: MAIN_TANK, properties: { light_on: true } })
+  await backend.callTestRoute('device', { id: MAIN_TANK, properties: { light_on: true } })
   await call(`enablescene?sceneId=${sceneId}&enable=false`, {})
   expect(await isLightOnAt('2027-01-05T07:30:00')).toBe(true)
 })
@@ -93,7 +93,7 @@ test('runs a task once when a reading passes the limit, not for as long as it st
     ...createWriteRule(MAIN_TANK, 'fan_on', true),
   })
   const reportAndGetFan = async (properties: object) => {
-    await backend.control('device', { id: MAIN_TANK, properties })
+    await backend.callTestRoute('device', { id: MAIN_TANK, properties })
     return (await getProperties(MAIN_TANK)).fan_on
   }
   expect(await reportAndGetFan({ temp: 27 })).toBe(false)
@@ -113,7 +113,7 @@ test('feeds only once for the same condition, even if other parts of the scene c
   const createSceneRule = (value: number) => ({ trigger, terms: [{ column: 'temp', termType: 'gt', value }], actions })
   const { fed_portions: portionsBefore } = await getProperties(MAIN_TANK)
   const getPortions = async () => {
-    await backend.control('device', { id: MAIN_TANK, properties: { temp: 29 } })
+    await backend.callTestRoute('device', { id: MAIN_TANK, properties: { temp: 29 } })
     return Number((await getProperties(MAIN_TANK)).fed_portions) - Number(portionsBefore)
   }
   const { sceneId, actionId } = await createEnabledScene(createSceneRule(28))
@@ -143,7 +143,7 @@ test.each([
   const step = id === 'temp' ? 0.1 : 1
   const states = []
   for (const steps of [-9, 1, -1, 1, -1, 2, -9, -1, 1, -1, 9, -1]) {
-    await backend.control('device', { id: MAIN_TANK, properties: { [id]: 28 + steps * step } })
+    await backend.callTestRoute('device', { id: MAIN_TANK, properties: { [id]: 28 + steps * step } })
     states.push((await getProperties(MAIN_TANK))[toSwitch] ? 'on' : 'off')
   }
   expect(states.join(' ')).toBe('off on on on on on off off on on on off')
@@ -171,7 +171,7 @@ test('runs a task when a device comes online, but not if it has been online all 
     ...createWriteRule(MAIN_TANK, 'light_on', false),
   })
   const isLightOnAfter = async (online: boolean) => {
-    await backend.control('device', { id: PLANT_LIGHT, online })
+    await backend.callTestRoute('device', { id: PLANT_LIGHT, online })
     return (await getProperties(MAIN_TANK)).light_on
   }
   expect([await isLightOnAfter(true), await isLightOnAfter(false), await isLightOnAfter(true)]).toEqual([
@@ -196,8 +196,8 @@ test('feeds up to ten minutes late after an outage, unless somebody has fed by h
   const { actionId } = await createEnabledScene(rule(8))
   const { fed_portions: portionsBefore } = await getProperties(MAIN_TANK)
   const setTimeAndCount = async (time: string, online: boolean, properties = {}) => {
-    await backend.control('device', { id: MAIN_TANK, online, properties })
-    await backend.control('clock', { at: `2027-${time}:00` })
+    await backend.callTestRoute('device', { id: MAIN_TANK, online, properties })
+    await backend.callTestRoute('clock', { at: `2027-${time}:00` })
     const { templateTitle, templateContent } = await getNewestNotice()
     const hasNotice = templateTitle === '智能场景“晚安”没有完成' && templateContent.startsWith('关灯：设备离线')
     return [Number((await getProperties(MAIN_TANK)).fed_portions) - Number(portionsBefore), hasNotice]
@@ -227,11 +227,12 @@ test('applies the latest setting to a lamp that was offline for days, and doesn�
     }))
     await createEnabledScene({ trigger: { type: 'timer', timer: { cron: `0 0 ${hour} * * ?` } }, actions })
   }
-  await backend.control('device', { id: MAIN_TANK, online: false })
-  for (const at of ['04T10', '04T18', '05T10', '05T18']) await backend.control('clock', { at: `2027-01-${at}:00:00` })
+  await backend.callTestRoute('device', { id: MAIN_TANK, online: false })
+  for (const at of ['04T10', '04T18', '05T10', '05T18'])
+    await backend.callTestRoute('clock', { at: `2027-01-${at}:00:00` })
   expect(await getLights()).toEqual([true, false])
-  await backend.control('device', { id: BREEDING_TANK, properties: { light_on: true } })
-  await backend.control('device', { id: MAIN_TANK, online: true })
+  await backend.callTestRoute('device', { id: BREEDING_TANK, properties: { light_on: true } })
+  await backend.callTestRoute('device', { id: MAIN_TANK, online: true })
   expect(await getLights()).toEqual([false, true])
 })
 
@@ -243,12 +244,12 @@ test('switches a heater on after an outage if it is still cold', async () => {
     ...createWriteRule(MAIN_TANK, 'heater_on', true),
   })
   const isHeaterOnAfter = async (temperature: number) => {
-    await backend.control('device', { id: MAIN_TANK, properties: { heater_on: false }, online: false })
-    await backend.control('device', { id: PLANT_LIGHT, properties: { temp: 24 } })
-    await backend.control('device', { id: PLANT_LIGHT, properties: { temp: 18 } })
-    for (const hour of [10, 11]) await backend.control('clock', { at: `2027-01-04T${hour}:00:00` })
-    await backend.control('device', { id: PLANT_LIGHT, properties: { temp: temperature } })
-    await backend.control('device', { id: MAIN_TANK, online: true })
+    await backend.callTestRoute('device', { id: MAIN_TANK, properties: { heater_on: false }, online: false })
+    await backend.callTestRoute('device', { id: PLANT_LIGHT, properties: { temp: 24 } })
+    await backend.callTestRoute('device', { id: PLANT_LIGHT, properties: { temp: 18 } })
+    for (const hour of [10, 11]) await backend.callTestRoute('clock', { at: `2027-01-04T${hour}:00:00` })
+    await backend.callTestRoute('device', { id: PLANT_LIGHT, properties: { temp: temperature } })
+    await backend.callTestRoute('device', { id: MAIN_TANK, online: true })
     return (await getProperties(MAIN_TANK)).heater_on
   }
   expect([await isHeaterOnAfter(18), await isHeaterOnAfter(24)]).toEqual([true, false])
@@ -263,7 +264,7 @@ test('ignores sensors that are in another space now, and adds a notice when the 
   })
   const move = { spaceId: 1, objectId: PLANT_LIGHT, objectType: 2 }
   await backend.call('/app-api/pet/space/updateBind', { token: xiaolin, method: 'PUT', body: move })
-  await backend.control('device', { id: PLANT_LIGHT, properties: { temp: 18 } })
+  await backend.callTestRoute('device', { id: PLANT_LIGHT, properties: { temp: 18 } })
   expect((await getProperties(MAIN_TANK)).heater_on).toBe(true)
   expect((await getNewestNotice()).templateContent).toBe('关灯：设备已不在这个空间')
 
@@ -280,9 +281,9 @@ test('switches all lamps and keeps their colours, no matter which lamp is select
     ...createWriteRule(MAIN_TANK, 'light_on', false),
   })
   const selectLamp = (lamp: number) =>
-    backend.control('device', { id: MAIN_TANK, properties: { light_ctrl_sele_silent: lamp } })
+    backend.callTestRoute('device', { id: MAIN_TANK, properties: { light_ctrl_sele_silent: lamp } })
   await selectLamp(2)
-  await backend.control('clock', { at: '2027-01-04T22:00:00' })
+  await backend.callTestRoute('clock', { at: '2027-01-04T22:00:00' })
   const lamps = []
   for (const lamp of [0, 1, 2]) {
     await selectLamp(lamp)
@@ -305,7 +306,8 @@ test('stops scenes that send too many commands and adds a notice', async () => {
   }
   const logsBefore = await countLogs()
   await createEnabledScene({ trigger: { type: 'timer', timer: { cron: '0 * * * * ?' } }, actions })
-  for (let minute = 10; minute < 40; minute++) await backend.control('clock', { at: `2027-01-04T08:${minute}:00` })
+  for (let minute = 10; minute < 40; minute++)
+    await backend.callTestRoute('clock', { at: `2027-01-04T08:${minute}:00` })
   const { data } = await backend.call('/app-api/system/notify-message/my-page?pageNo=1&pageSize=1', { token: xiaolin })
   expect(data.list[0].templateContent).toBe('关灯：场景动作太频繁，请检查它们是否互相触发')
   expect((await countLogs()) - logsBefore).toBeLessThanOrEqual(500)
@@ -336,7 +338,7 @@ test('catches up after a restart: always with lamps, only up to ten minutes late
 
   const getProperty = async (property: string) => {
     // Any change of a device makes the backend check the scenes at once.
-    await server.control('device', { id: MAIN_TANK })
+    await server.callTestRoute('device', { id: MAIN_TANK })
     const values = await ask(`iot/device/instance/${MAIN_TANK}/properties/latest`)
     return values.find((one: { property: string }) => one.property === property).value
   }
@@ -355,13 +357,13 @@ test('catches up after a restart: always with lamps, only up to ten minutes late
   await restartAt('2027-01-04T08:04:00')
   expect(await getPortions()).toBe(portionsBefore + 1)
   vi.setSystemTime(new Date('2027-01-06T08:03:00'))
-  await server.control('device', { id: MAIN_TANK })
+  await server.callTestRoute('device', { id: MAIN_TANK })
   for (const time of ['07:59:50', '08:00:00', '08:01:00']) {
     vi.setSystemTime(new Date(`2027-01-04T${time}`))
     expect(await getPortions()).toBe(portionsBefore + 1)
   }
 
-  await server.control('device', { id: MAIN_TANK, properties: { light_on: true } })
+  await server.callTestRoute('device', { id: MAIN_TANK, properties: { light_on: true } })
   await restartAt('2027-01-06T08:30:00')
   for (const minute of [30, 31, 32]) {
     vi.setSystemTime(new Date(`2027-01-06T08:${minute}:00`))

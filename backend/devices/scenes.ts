@@ -113,7 +113,7 @@ export const scenes: RouteModule = (backend) => {
   }
 
   api.get(SCENE.LIST, ({ user, input }) => {
-    const ownScenes = table.where('owner', user.id).filter((scene) => input.matches('spaceId', scene.spaceId))
+    const ownScenes = table.where('owner', user.id).filter((scene) => input.matchesFilter('spaceId', scene.spaceId))
     const space = input.has('spaceId') && access.requireSpace(user.id, input.text('spaceId'))
     if (!space || space.owner !== user.id) return ok(ownScenes.map(toSceneRecord))
     const boundDevices = access
@@ -138,7 +138,7 @@ export const scenes: RouteModule = (backend) => {
       spaceId: null,
       systemSceneId: null,
       enabled: 0,
-      color: systemScene?.color ?? SCENE_COLOURS[table.all().length % SCENE_COLOURS.length],
+      color: systemScene?.color ?? SCENE_COLOURS[table.getAllRecords().length % SCENE_COLOURS.length],
       actionIds: [],
       createTime: now,
       updateTime: now,
@@ -194,7 +194,7 @@ export const scenes: RouteModule = (backend) => {
   })
 
   api.get(PET_SPACE.GET_SCENE_TEMPLATE_TASK, ({ input }) =>
-    ok(SYSTEM_SCENES.find((scene) => input.matches('sceneTemplateId', scene.id))?.tasks ?? []),
+    ok(SYSTEM_SCENES.find((scene) => input.matchesFilter('sceneTemplateId', scene.id))?.tasks ?? []),
   )
 
   // ---- Tasks without their scene ---------------------------------------------------------------------------------

@@ -118,7 +118,7 @@ export const albums: RouteModule = ({ api, store, bus, dataDir }) => {
   api.put(PET_ALBUM.UPDATE_ALBUM, ({ user, input }) => {
     const targetAlbum = requireEditableAlbum(user.id, input.text('albumId'))
     // Ignores photos that another phone has deleted in the meantime.
-    const ids = input.texts('photoId')
+    const ids = input.textList('photoId')
     const existingIds = ids.filter((id) => photos.get(id))
     const photosToMove = (existingIds.length ? existingIds : ids).map((id) => requireOwnPhoto(user.id, id))
     if (photosToMove.some(({ petId }) => petId !== targetAlbum.petId)) refuse(NOT_POSSIBLE, '只能迁移到同一宠物的相册')

@@ -234,7 +234,7 @@ export const categories: RouteModule = ({ api }) => {
     const spaceCategory = findSpaceTemplate(templateId)?.category
     const found = CATEGORIES.filter(
       (category) =>
-        input.matches('type', category.type) &&
+        input.matchesFilter('type', category.type) &&
         (!templateId || (spaceCategory && isSpaceSuitable(spaceCategory.id, category.id))),
     )
     return ok(paginate(found.map(toCategoryRecord), input))

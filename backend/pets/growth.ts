@@ -51,7 +51,7 @@ function toGrowthRecord({ createTime, isEarly, ...record }: StoredGrowthRecord):
  * list, the sent files replace the stored ones.
  */
 function mergeFileUrls(input: Input, name: 'photoUrls' | 'videoUrls', storedUrls: string[] = []): string[] {
-  const sentUrls = input.texts(name)
+  const sentUrls = input.textList(name)
   if (!input.has(`${name}Before`)) return sentUrls
   const createFileCheck = (urls: string[]) => {
     const paths = new Set(urls.map(getUrlPath))
@@ -59,7 +59,7 @@ function mergeFileUrls(input: Input, name: 'photoUrls' | 'videoUrls', storedUrls
   }
   const [isSent, wasOnPhone, isStored] = [
     createFileCheck(sentUrls),
-    createFileCheck(input.texts(`${name}Before`)),
+    createFileCheck(input.textList(`${name}Before`)),
     createFileCheck(storedUrls),
   ]
   return [
@@ -91,7 +91,7 @@ export const growth: RouteModule = ({ api, store, bus }) => {
     const { code, name } =
       findGrowthType(input.text('eventTypeCode'), pet.catatoryId) ?? refuse(NOT_POSSIBLE, '请选择行为类型')
     const occurredAt = input.text('occurredAt')
-    const sentValues = input.records('metricDataList') as unknown as SentMetricValue[]
+    const sentValues = input.objectList('metricDataList') as unknown as SentMetricValue[]
     const metricDataList = convertOldMetricValues(sentValues, pet.catatoryId)
     const photoUrls = mergeFileUrls(input, 'photoUrls', previousRecord?.photoUrls)
     if (!DATE_TIME_PATTERN.test(occurredAt)) refuse(NOT_POSSIBLE, '请选择时间')

@@ -12,7 +12,9 @@ export const knowledge: RouteModule = ({ api, site }) => {
   site.server.once('request', (_, response) => response.once('close', waitForGuides))
 
   api.get(PET.VARIETY_PAGE, async ({ input }) => {
-    const breeds = searchBreeds(input.text('name')).filter(({ catatoryId }) => input.matches('catatoryId', catatoryId))
+    const breeds = searchBreeds(input.text('name')).filter(({ catatoryId }) =>
+      input.matchesFilter('catatoryId', catatoryId),
+    )
     const { list, total } = paginate(breeds, input)
     await waitForGuides()
     return ok({ list: list.map((breed) => ({ ...breed, tags: findGuide(breed.id)?.tags })), total })

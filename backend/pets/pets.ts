@@ -103,10 +103,10 @@ export const pets: RouteModule = ({ api, store, bus }) => {
       .filter(
         (pet) =>
           pet.name.includes(input.text('name')) &&
-          input.matches('type', findPetCategory(pet.catatoryId)?.type) &&
-          input.matches('catatoryId', pet.catatoryId) &&
-          input.matches('varietyId', pet.varietyId) &&
-          input.matches('sex', pet.sex),
+          input.matchesFilter('type', findPetCategory(pet.catatoryId)?.type) &&
+          input.matchesFilter('catatoryId', pet.catatoryId) &&
+          input.matchesFilter('varietyId', pet.varietyId) &&
+          input.matchesFilter('sex', pet.sex),
       )
       .reverse()
   }
@@ -121,7 +121,7 @@ export const pets: RouteModule = ({ api, store, bus }) => {
     }
     if (input.has('fields')) {
       const categoryId = changes.catatoryId ?? pet?.catatoryId
-      const answers = Object.entries(input.records('fields')[0] ?? {}).filter(([, answer]) => answer !== null)
+      const answers = Object.entries(input.objectList('fields')[0] ?? {}).filter(([, answer]) => answer !== null)
       const fields = Object.fromEntries(answers.map(([code, answer]) => [code, String(answer)]))
       Object.assign(changes, toPetFields(fields, categoryId))
     }

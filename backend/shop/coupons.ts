@@ -81,7 +81,7 @@ const COUPONS = defineTable<Coupon>(
       templateId: SAMPLE_TEMPLATE_IDS[sampleCoupon.id],
       userId: sampleCoupon.id === 8 ? FRIEND : XIAOLIN,
     })),
-  { upgrade: (saved) => ({ templateId: SAMPLE_TEMPLATE_IDS[saved.id], ...saved }) },
+  { upgradeSavedRecord: (saved) => ({ templateId: SAMPLE_TEMPLATE_IDS[saved.id], ...saved }) },
 )
 
 export const coupons: RouteModule = ({ api, store }) => {
@@ -89,7 +89,7 @@ export const coupons: RouteModule = ({ api, store }) => {
   const templates = store.open(COUPON_TEMPLATES)
 
   api.get(COUPON.PAGE, ({ user, input }) => {
-    const userCoupons = table.where('userId', user.id).filter(({ status }) => input.matches('status', status))
+    const userCoupons = table.where('userId', user.id).filter(({ status }) => input.matchesFilter('status', status))
     return ok(paginate(userCoupons.reverse(), input))
   })
 
@@ -99,7 +99,7 @@ export const coupons: RouteModule = ({ api, store }) => {
     ),
   )
 
-  api.get(COUPON_TEMPLATE.PAGE, publicRoute, ({ input }) => ok(paginate(templates.all(), input)))
+  api.get(COUPON_TEMPLATE.PAGE, publicRoute, ({ input }) => ok(paginate(templates.getAllRecords(), input)))
 
   api.post(COUPON.TAKE, ({ user, input }) => {
     const { id: templateId, ...template } =

@@ -154,7 +154,7 @@ export const goods: RouteModule = ({ api, store }) => {
     const products = table
       .filter(
         (product) =>
-          !product.isOffSale && input.matches('categoryId', product.categoryId) && matchesKeyword(product, input),
+          !product.isOffSale && input.matchesFilter('categoryId', product.categoryId) && matchesKeyword(product, input),
       )
       .map(toSpuRecord)
     const getSortValue = SORT_VALUES.get(input.text('sortField')) ?? refuse(400, '参数 sortField 不正确')

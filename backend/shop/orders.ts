@@ -126,7 +126,7 @@ function createOrder({
   const createTime = Date.now() - hoursAgo * HOUR
   const isPaid = status !== UNPAID && status !== CANCELLED
   const isSent = status === SHIPPING || status === ARRIVED
-  const products = new Map(GOODS.sample().map((product) => [product.id, product]))
+  const products = new Map(GOODS.createSampleRecords().map((product) => [product.id, product]))
   const reduction = Object.values(reductions).reduce((sum, amount) => sum + amount, 0)
 
   const goods = lines.map(([skuId, count]) => {
@@ -179,7 +179,8 @@ export const orders: RouteModule = ({ api, store }) => {
     const userOrders = table
       .where('userId', user.id)
       .filter(
-        ({ status, commentStatus }) => input.matches('status', status) && input.matches('commentStatus', commentStatus),
+        ({ status, commentStatus }) =>
+          input.matchesFilter('status', status) && input.matchesFilter('commentStatus', commentStatus),
       )
     return ok(paginate(userOrders.reverse(), input))
   })

@@ -67,7 +67,7 @@ export const pointMall: RouteModule = ({ api, store }) => {
   }
 
   api.get(POINT_ACTIVITY.PAGE, ({ input }) => {
-    const { list, total } = paginate(table.all(), input)
+    const { list, total } = paginate(table.getAllRecords(), input)
     return ok({ list: list.map(toActivityRecord), total })
   })
 
@@ -80,7 +80,7 @@ export const pointMall: RouteModule = ({ api, store }) => {
 
   /** The ids may be one text with commas or a list. */
   api.get(POINT_ACTIVITY.LIST_BY_IDS, ({ input }) => {
-    const ids = input.texts('ids').join().split(',')
+    const ids = input.textList('ids').join().split(',')
     return ok(table.filter(({ id }) => ids.includes(String(id))).map(toActivityRecord))
   })
 }

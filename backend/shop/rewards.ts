@@ -52,7 +52,7 @@ const REWARDS = defineTable<RewardActivity>(
 
 export const rewards: RouteModule = ({ api, store }) => {
   const table = store.open(REWARDS)
-  api.get(REWARD_ACTIVITY.PAGE, publicRoute, ({ input }) => ok(paginate(table.all(), input)))
+  api.get(REWARD_ACTIVITY.PAGE, publicRoute, ({ input }) => ok(paginate(table.getAllRecords(), input)))
   api.get(REWARD_ACTIVITY.GET, publicRoute, ({ input }) =>
     ok(table.get(input.text('id')) ?? refuse(NOT_POSSIBLE, '活动不存在')),
   )

@@ -50,7 +50,7 @@ export const bindings: RouteModule = ({ api, store }) => {
 
   api.get(PET_SPACE.GET_BIND, ({ user, input }) => {
     const bindings = access.getVisibleBindings(user.id, access.requireSpace(user.id, input.text('spaceId')))
-    return ok(bindings.filter((binding) => input.matches('objectType', binding.objectType)).map(toSpaceBinding))
+    return ok(bindings.filter((binding) => input.matchesFilter('objectType', binding.objectType)).map(toSpaceBinding))
   })
 
   api.post(PET_SPACE.CREATE_BIND, ({ user, input }) => {

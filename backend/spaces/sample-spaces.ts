@@ -2,7 +2,7 @@ import { BINDING, SEX, SHARE_STATUS } from '../../app/data/general/codes'
 import { COLLECTOR, FRIEND, XIAOLIN } from '../users/accounts'
 import { findSpaceTemplate, findBreed } from '../pets/categories'
 import type { DeviceLog } from '../devices/device-logs'
-import type { BaseReadings } from '../devices/device-readings'
+import type { AverageReadings } from '../devices/device-readings'
 import { createSimulatedDevice, type SimulatedDevice, type DeviceValues } from '../devices/device-simulation'
 import type { Binding, Device, Pet, BoundType, Share, Space } from './space-access'
 import { AQUARIUM_KEEPER, HABITAT_LIGHT, SMART_FEEDER } from '../devices/products'
@@ -355,9 +355,9 @@ const OUTAGES = [
  * Creates readings of two months. The temperature changes a little each day, and `tds` drops once a week with a water
  * change.
  */
-export function createSampleReadings(): BaseReadings[] {
+export function createSampleReadings(): AverageReadings[] {
   const midnight = new Date().setHours(0, 0, 0, 0)
-  const createDeviceReadings = ({ id: deviceId, values: { temp, tds, humidity } }: Device): BaseReadings[] => {
+  const createDeviceReadings = ({ id: deviceId, values: { temp, tds, humidity } }: Device): AverageReadings[] => {
     const createValuesOfDay = (daysAgo: number) => ({
       temp: Number(temp) + 0.9 * Math.sin(daysAgo / 3.3) + 0.3 * Math.sin(daysAgo * 1.7),
       ...(tds !== undefined && { tds: Number(tds) + ((700 - daysAgo) % 7) * 5 }),

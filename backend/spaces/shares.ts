@@ -151,7 +151,7 @@ export const shares: RouteModule = ({ api, store }) => {
   function readExpiryAndExcludedDevices(input: Input) {
     const expireTime = input.number('expireTime') ?? 0
     if (isExpired({ expireTime })) refuse(NOT_POSSIBLE, '有效期已经过去，请重新选择')
-    const devices = input.records('excludeItems').map(({ objectId }) => String(objectId))
+    const devices = input.objectList('excludeItems').map(({ objectId }) => String(objectId))
     return { expireTime, excludeItems: devices.map((objectId) => ({ objectId, objectType: BINDING.DEVICE })) }
   }
 
@@ -169,9 +169,10 @@ export const shares: RouteModule = ({ api, store }) => {
 
   function requireInvitedAccount(senderId: number, mobile: string) {
     if (!mobile) refuse(NOT_POSSIBLE, '请输入手机号')
-    if (phoneBook.isBlocked(senderId)) refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
+    if (phoneBook.hasSearchedTooOften(senderId))
+      refuse(NOT_POSSIBLE, '今天输错手机号的次数太多，请明天再试，或改用微信分享')
     return (
-      phoneBook.findAccount(senderId, mobile) ??
+      phoneBook.findAccountByMobile(senderId, mobile) ??
       refuse(NOT_POSSIBLE, '这个手机号还没有注册，请对方先登录一次，或改用微信分享')
     )
   }
@@ -186,7 +187,7 @@ export const shares: RouteModule = ({ api, store }) => {
     if (!isWechatShare) {
       const receiver = requireInvitedAccount(user.id, input.text('sharee'))
       if (receiver.id === user.id) refuse(NOT_POSSIBLE, '不能分享给自己')
-      if (rejections.isReached(buildPairId(user.id, receiver.id)))
+      if (rejections.isLimitReached(buildPairId(user.id, receiver.id)))
         refuse(NOT_POSSIBLE, '今天不能再邀请对方了，请明天再试')
       // Replaces an unanswered invitation to the same space. The app may send an invitation twice because the first
       // reply was lost.
@@ -267,7 +268,7 @@ export const shares: RouteModule = ({ api, store }) => {
       : getShareStatus(share) !== SHARE_STATUS.REVOKED
     if (isExpired(share) || !isOpen) refuse(NOT_POSSIBLE, '邀请已失效，请让对方重新分享')
 
-    if (answer === SHARE_STATUS.REJECTED) rejections.count(buildPairId(owner.id, user.id))
+    if (answer === SHARE_STATUS.REJECTED) rejections.addToCount(buildPairId(owner.id, user.id))
     // The new share replaces earlier ones, which may expire at another time or exclude other devices.
     if (answer === SHARE_STATUS.ACCEPTED) access.leaveSpace(user.id, share.petSpaceId)
     if (recipient) access.updateRecipient(share, user.id, { acceptStatus: answer })
@@ -315,7 +316,7 @@ export const shares: RouteModule = ({ api, store }) => {
     const { recipientUserId, acceptStatus, hasLeft } = requireRecipient(user.id, share, input)
     if (recipientUserId !== user.id) refuse(NOT_POSSIBLE, '只能删除自己收到的邀请')
     const { PENDING, ACCEPTED, REJECTED, REVOKED } = SHARE_STATUS
-    if (acceptStatus === PENDING) rejections.count(buildPairId(getSpace(share).owner, user.id))
+    if (acceptStatus === PENDING) rejections.addToCount(buildPairId(getSpace(share).owner, user.id))
     const newStatus = { [PENDING]: REJECTED, [ACCEPTED]: REVOKED }[acceptStatus] ?? acceptStatus
     access.updateRecipient(share, user.id, {
       acceptStatus: newStatus,

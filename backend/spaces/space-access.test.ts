@@ -139,7 +139,7 @@ test('returns the cover and the readings of a space', async () => {
   })
   expect(await get(TANK)).toMatchObject({ isAllOffline: false, topicProp: { length: 4 } })
   // The reading still comes from the same device while it is offline, although the others have other temperatures.
-  await backend.control('device', { id: MAIN_TANK, properties: { temp: 34 }, online: false })
+  await backend.callTestRoute('device', { id: MAIN_TANK, properties: { temp: 34 }, online: false })
   expect((await get(TANK)).topicProp[0]).toMatchObject({ property: 'temp', state: 'offline', deviceId: MAIN_TANK })
   const { data: id } = await space(xiaolin, 'create', { name: ' 新草缸 ', catatoryId: 1, spaceTemplateId: 12 })
   expect(await get(id)).toMatchObject({ name: '新草缸', isAllOffline: false, topicProp: [] })

@@ -81,7 +81,7 @@ const DAY = 24 * 3_600_000
 export const SPACES = defineTable<Space>('spaces', createSampleSpaces)
 export const PETS = defineTable<Pet>('pets', createSamplePets)
 export const DEVICES = defineTable<Device>('devices', createSampleDevices, {
-  upgrade: (device) => ({
+  upgradeSavedRecord: (device) => ({
     ...device,
     // The time when the device went offline, if its owner has received a notice about that. Earlier versions sent no
     // notices. If the device has been offline for more than a day, the owner already knows and gets no notice any more.
@@ -91,7 +91,7 @@ export const DEVICES = defineTable<Device>('devices', createSampleDevices, {
   }),
 })
 export const SHARES = defineTable<Share>('shares', createSampleShares, {
-  upgrade: (share) => ({
+  upgradeSavedRecord: (share) => ({
     ...share,
     shareType: share.shareType ?? 'ACCOUNT',
     shareCode: share.shareCode ?? createToken('st'),

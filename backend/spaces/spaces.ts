@@ -99,8 +99,8 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
       .getVisibleSpaces(user.id)
       .filter(
         (space) =>
-          input.matches('catatoryId', space.catatoryId) &&
-          input.matches('catatoryType', findPetCategory(space.catatoryId)?.type),
+          input.matchesFilter('catatoryId', space.catatoryId) &&
+          input.matchesFilter('catatoryType', findPetCategory(space.catatoryId)?.type),
       )
     const { list, total } = paginate(found, input)
     return ok({ list: list.map((space) => toSpaceRecord(user.id, space)), total })
@@ -112,7 +112,7 @@ export const spaces: RouteModule = ({ api, store, bus }) => {
       .filter(
         (space) =>
           isSpaceSuitable(space.catatoryId, input.text('catatoryId')) &&
-          input.matches('spaceTemplateId', space.spaceTemplateId),
+          input.matchesFilter('spaceTemplateId', space.spaceTemplateId),
       )
     return ok(paginate(found, input).list.map((space) => toSpaceRecord(user.id, space)))
   })

@@ -38,7 +38,7 @@ test('needs correct codes from both mobile numbers to change the number, and sig
   await backend.call('/app-api/member/auth/social-login-and-bind', { token: other.accessToken, body: wechat })
   const sendCode = async (mobile: string): Promise<string> => {
     await backend.call('/app-api/member/auth/send-sms-code', { body: { mobile, scene: CHANGE_NUMBER } })
-    return (await backend.control(`sms?mobile=${mobile}`)).code
+    return (await backend.callTestRoute(`sms?mobile=${mobile}`)).code
   }
   const change = async (mobile: string, code: string, oldCode: string) =>
     (

@@ -36,7 +36,7 @@ export const ACCOUNTS = defineTable<UserInfo>(
   {
     // In the first versions `identityId` was not the id of the account, and accounts had no picture. This corrects
     // both.
-    upgrade({ avatar, identityId: _, ...account }) {
+    upgradeSavedRecord({ avatar, identityId: _, ...account }) {
       const defaults = createAccountRecord(account.mobile, account.id)
       return { ...defaults, ...account, avatar: avatar || defaults.avatar }
     },

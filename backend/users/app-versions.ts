@@ -56,7 +56,10 @@ export const appVersions: RouteModule = ({ api, store }) => {
   api.get(APP_VERSION.LATEST, publicRoute, ({ input }) =>
     ok(
       versions
-        .filter(({ type, packageName }) => input.matches('type', type) && input.matches('packageName', packageName))
+        .filter(
+          ({ type, packageName }) =>
+            input.matchesFilter('type', type) && input.matchesFilter('packageName', packageName),
+        )
         .sort((a, b) => b.versionCode - a.versionCode)
         .map(({ id: _, type: __, ...publicFields }) => publicFields),
     ),

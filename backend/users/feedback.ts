@@ -3,7 +3,7 @@ import { OPINION_FEEDBACK } from '../../app/services/endpoints/users'
 import { XIAOLIN } from './accounts'
 import { type RouteModule, NOT_POSSIBLE, ok, paginate, refuse, GONE } from '../core/routes'
 import { defineTable } from '../core/store'
-import { limitWriting } from './writing-limit'
+import { enforceWritingLimit } from './writing-limit'
 
 const WAITING = 0
 const IN_PROGRESS = 1
@@ -89,7 +89,7 @@ export const feedback: RouteModule = ({ api, store }) => {
       imageUrls: input.text('imageUrls'),
       videoUrls: input.text('videoUrls'),
     }
-    limitWriting(store, user.id, Object.values(fields).join(''))
+    enforceWritingLimit(store, user.id, Object.values(fields).join(''))
     return ok(table.add({ ...fields, userId: user.id, createTime: Date.now(), status: WAITING, reply: '' }).id)
   })
 

@@ -146,16 +146,18 @@ export const notices: RouteModule = ({ api, store }) => {
   api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT, ({ user }) => ok(getUnreadNotices(user.id).length))
 
   api.get(NOTIFY_MESSAGE.GET_UNREAD_COUNT_BY_GROUP, ({ user, input }) =>
-    ok(getUnreadNotices(user.id).filter((notice) => input.matches('type', notice.templateType)).length),
+    ok(getUnreadNotices(user.id).filter((notice) => input.matchesFilter('type', notice.templateType)).length),
   )
 
   api.get(NOTIFY_MESSAGE.MY_PAGE, ({ user, input }) => {
-    const userNotices = table.where('userId', user.id).filter((notice) => input.matches('type', notice.templateType))
+    const userNotices = table
+      .where('userId', user.id)
+      .filter((notice) => input.matchesFilter('type', notice.templateType))
     return ok({ ...paginate(userNotices.reverse(), input), now: Date.now() })
   })
 
   api.put(NOTIFY_MESSAGE.UPDATE_READ, ({ user, body }) => {
-    const ids = new Input({ ids: body }).texts('ids')
+    const ids = new Input({ ids: body }).textList('ids')
     for (const notice of getUnreadNotices(user.id))
       if (ids.includes(String(notice.id))) table.update(notice.id, { readStatus: true })
     return ok(true)

@@ -16,14 +16,14 @@ export function createPhoneBook(store: Store) {
   const lastUnknownNumbers = new Map<number, string>()
   return {
     /** Whether a user has searched for too many unknown numbers today. */
-    isBlocked: (searcherId: number) => unknownNumbers.isReached(searcherId),
+    hasSearchedTooOften: (searcherId: number) => unknownNumbers.isLimitReached(searcherId),
     /** Finds a user by their mobile number. `searcherId` is the user who searches. */
-    findAccount(searcherId: number, mobile: string) {
+    findAccountByMobile(searcherId: number, mobile: string) {
       const [account] = accounts.where('mobile', mobile)
       if (account) return account
       // Counts one number only once, because pages search again while the user types more digits, and when the page
       // opens again.
-      if (!mobile.startsWith(lastUnknownNumbers.get(searcherId) ?? ' ')) unknownNumbers.count(searcherId)
+      if (!mobile.startsWith(lastUnknownNumbers.get(searcherId) ?? ' ')) unknownNumbers.addToCount(searcherId)
       lastUnknownNumbers.set(searcherId, mobile)
       return undefined
     },

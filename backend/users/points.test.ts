@@ -9,7 +9,7 @@ beforeAll(async () => void (backend = await startBackend()))
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
   setDay('2026-03-01')
-  return backend.control('reset', {})
+  return backend.callTestRoute('reset', {})
 })
 afterEach(() => void vi.useRealTimers())
 afterAll(() => backend.stop())

@@ -103,7 +103,7 @@ export const points: RouteModule = ({ api, store }) => {
 
   api.get(POINT_RECORD.PAGE, ({ user, input }) => {
     const userChanges = table.where('userId', user.id)
-    const found = userChanges.filter(({ point }) => input.matches('addStatus', point > 0)).reverse()
+    const found = userChanges.filter(({ point }) => input.matchesFilter('addStatus', point > 0)).reverse()
     return ok(paginate(found, input))
   })
 }

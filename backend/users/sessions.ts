@@ -33,7 +33,7 @@ const MAX_SESSIONS = 50
 const SESSIONS = defineTable<Session>('sessions', undefined, {
   maxRecords: MAX_SESSIONS,
   limitPer: 'userId',
-  upgrade: (session) => ({ ...session, signIn: session.signIn ?? session.id, usedAt: session.usedAt ?? 1 }),
+  upgradeSavedRecord: (session) => ({ ...session, signIn: session.signIn ?? session.id, usedAt: session.usedAt ?? 1 }),
 })
 
 /** Finds all tokens in a text, so that they can be masked in logs. */
@@ -68,7 +68,7 @@ export function createSessions(store: Store) {
 
   return {
     /** Signs a user in and returns the tokens. After a renewal, `previousSession` is the one with the old tokens. */
-    start(userId: number, previousSession?: Session): LoginData {
+    startSession(userId: number, previousSession?: Session): LoginData {
       const id = createToken('at')
       const session = sessions.add({
         id,
@@ -96,7 +96,7 @@ export function createSessions(store: Store) {
       const [session] = sessions.where('refreshToken', refreshToken)
       if (!session || session.refreshableUntil < now) refuse(401, '登录已过期，请重新登录')
       sessions.remove(session.id)
-      return this.start(session.userId, session)
+      return this.startSession(session.userId, session)
     },
 
     /** Signs out one phone. */

@@ -50,9 +50,9 @@ export const signIn: RouteModule = ({ api, store, bus }) => {
     const clientAddress = getClientAddress(request)
     const scene = input.number('scene') ?? SMS_SCENE.SIGN_IN
     if (!(Object.values(SMS_SCENE) as number[]).includes(scene)) refuse(400, '参数 scene 不正确')
-    if (sentCodes.isReached(clientAddress)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
+    if (sentCodes.isLimitReached(clientAddress)) refuse(NOT_POSSIBLE, '验证码发送过于频繁，请明天再试')
     smsCodes.sendCode(input.text('mobile'), scene)
-    sentCodes.count(clientAddress)
+    sentCodes.addToCount(clientAddress)
     return ok(true)
   })
 
@@ -61,13 +61,13 @@ export const signIn: RouteModule = ({ api, store, bus }) => {
     const mobile = input.text('mobile')
     smsCodes.useCode(getOrCreatePhoneIds(request, reply), mobile, SMS_SCENE.SIGN_IN, input.text('code'))
     const account = accounts.where('mobile', mobile)[0] ?? addAccount(accounts, mobile)
-    return ok(sessions.start(account.id))
+    return ok(sessions.startSession(account.id))
   })
 
   api.post(AUTH.SOCIAL_LOGIN_FOR_BIND, publicRoute, ({ input }) => {
     const openid = getOpenId(input.text('code'))
     const link = wechatLinks.get(openid)
-    return ok(link ? { ...sessions.start(link.userId), openid } : { openid })
+    return ok(link ? { ...sessions.startSession(link.userId), openid } : { openid })
   })
 
   // Uses only the open id that belongs to the code. An open id in the request could be that of another person.

@@ -16,8 +16,8 @@ const WRITTEN = defineDailyLimit('written')
  * Counts a text that a user writes for other users or for the makers of the app. Refuses the request if the user has
  * written too much today.
  */
-export function limitWriting(store: Store, userId: number, text: string) {
+export function enforceWritingLimit(store: Store, userId: number, text: string) {
   const written = createDailyLimit(store, WRITTEN, MAX_TEXTS_PER_DAY)
-  if (written.isReached(userId)) refuse(NOT_POSSIBLE, '今天写得太多了，请明天再来')
-  written.count(userId, 1 + Math.floor(text.length / CHARACTERS_PER_TEXT))
+  if (written.isLimitReached(userId)) refuse(NOT_POSSIBLE, '今天写得太多了，请明天再来')
+  written.addToCount(userId, 1 + Math.floor(text.length / CHARACTERS_PER_TEXT))
 }

@@ -23,7 +23,7 @@ function addTankController(store: Store, ownerId: number, spaceId: number, devic
 /** Adds 5000 messages to the chat of 小林 with one of her companions. */
 function addLongChat(store: Store) {
   const talk = createConversationAccess(store)
-  const chat = talk.getByUser(XIAOLIN)[0]!
+  const chat = talk.getConversationsByUser(XIAOLIN)[0]!
   for (let i = 0; i < 2500; i++) {
     const message = { content: `第${i}次问你：今天过得怎么样？`, messageType: 'TEXT' as const }
     talk.addMessage(chat, { ...message, senderType: 'USER', senderId: XIAOLIN })
@@ -60,7 +60,7 @@ export async function createBenchmarkData(dataDir: string) {
   for (const { id } of store.open(SCENES).where('owner', XIAOLIN)) store.open(SCENES).remove(id)
   addLongChat(store)
   addManyRecords(store)
-  const logins = [XIAOLIN, COLLECTOR].map((user) => createSessions(store).start(user))
+  const logins = [XIAOLIN, COLLECTOR].map((user) => createSessions(store).startSession(user))
   await store.close()
   return logins
 }

@@ -17,7 +17,7 @@ test.each([
   ['requests again after a server error, and keeps the cached data', 500, '年糕', 5],
   ['removes a record that has been deleted, and does not request it again', 404, '返回', 1],
 ])('%s', async (_, code, shown, times) => {
-  createResponseCache('pet').set({ name: '年糕' })
+  createResponseCache('pet').setCachedData({ name: '年糕' })
   const ask = vi.fn(() => Promise.reject(new RequestFailure(200, code, '没有', null)))
   const { host } = mountComponent({
     setup() {

@@ -44,7 +44,7 @@ export const listMyActivities = () => request<ActivityRecord[]>({ url: COMMUNITY
 export const getActivity = (id: Id) => request<ActivityRecord>({ url: COMMUNITY.ACTIVITY_GET, data: { id } })
 
 /** Requests whether the signed-in user takes part in an activity. */
-export const checkRegistration = (activityId: Id) =>
+export const getRegistrationStatus = (activityId: Id) =>
   request<boolean>({ url: COMMUNITY.ACTIVITY_CHECK_REGISTRATION, data: { activityId } })
 
 export const listParticipants = (id: Id, page: PageQuery) =>
@@ -60,7 +60,7 @@ async function changeRegistration(activityId: Id, isJoining: boolean): Promise<A
   try {
     return await request({ url: fillPath(url, { activityId }), method: 'POST', data })
   } catch (error) {
-    const reply = await checkRegistration(activityId).catch(() => null)
+    const reply = await getRegistrationStatus(activityId).catch(() => null)
     if (hasSucceeded(reply) && reply.data === isJoining) return { code: 0 }
     throw error
   }

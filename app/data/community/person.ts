@@ -57,12 +57,12 @@ export const searchPeople = (keyword: string, { pageNo, pageSize }: PageQuery = 
  * The fields with which a request names the user to follow. The backend expects different fields from different pages:
  * `entityType` and `entityId` from posts and lists of users, `userId` from articles, `targetUserId` from profiles.
  */
-export type FollowRequestForm = 'entity' | 'userId' | 'targetUserId'
+export type FollowRequestFormat = 'entity' | 'userId' | 'targetUserId'
 
 /** The `entityType` of users. */
 const USER_ENTITY = 3
 
-export function setFollowing(userId: Id, isFollowed: boolean, requestFormat: FollowRequestForm = 'entity') {
+export function setFollowing(userId: Id, isFollowed: boolean, requestFormat: FollowRequestFormat = 'entity') {
   const isEntity = requestFormat === 'entity'
   return request({
     url: isFollowed || !isEntity ? COMMUNITY.FOLLOW : COMMUNITY_PATHS.UNFOLLOW,
@@ -72,5 +72,5 @@ export function setFollowing(userId: Id, isFollowed: boolean, requestFormat: Fol
 }
 
 /** Requests whether the signed-in user follows another user. The reply contains 1 or true if so. */
-export const getFollowStatus = (userId: Id, requestFormat: Exclude<FollowRequestForm, 'entity'> = 'userId') =>
+export const getFollowStatus = (userId: Id, requestFormat: Exclude<FollowRequestFormat, 'entity'> = 'userId') =>
   request<number | boolean>({ url: COMMUNITY.FOLLOW, data: { [requestFormat]: userId } })

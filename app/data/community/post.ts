@@ -136,5 +136,5 @@ export const listFavouritePosts = ({ pageNo, pageSize }: PageQuery) =>
   })
 
 /** Adds a post to the favourites of the signed-in user, or removes it. */
-export const collectPost = (postId: number, isFavourite: boolean) =>
+export const setPostFavoriteById = (postId: number, isFavourite: boolean) =>
   request({ url: COMMUNITY.POST_COLLECT, method: 'POST', data: { postId, collected: isFavourite } })

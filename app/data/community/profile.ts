@@ -51,9 +51,9 @@ export async function loadProfile(userId?: Id): Promise<ApiResponse<ProfileHeade
 
 /** Stores the profile of the signed-in user on the phone. Another user of the same phone can't read it. */
 export const ownProfileCache: ResponseCache = {
-  get: <Value>() => {
+  getCachedData: <Value>() => {
     const profile = storage.get<ProfileHeader>('userInfo')
     return isMe(profile?.userId) ? (profile as Value) : undefined
   },
-  set: (profile) => storage.trySet('userInfo', profile),
+  setCachedData: (profile) => storage.trySet('userInfo', profile),
 }

@@ -22,5 +22,5 @@ export const listRecommendedTopics = (limit = 20) =>
   request<TopicRecord[]>({ url: COMMUNITY.DISCUSS_RECOMMENDED, data: { limit } })
 
 /** Requests the categories for ideas (1) or articles (2). The tree has three levels. */
-export const listCategories = (postType: 1 | 2) =>
+export const listPostCategories = (postType: 1 | 2) =>
   request<CategoryNode[]>({ url: COMMUNITY.CATEGORY_TREE, data: { type: postType } })

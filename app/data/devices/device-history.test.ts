@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { getDeviceFunctionConfig, getAxisLabels, parseReadings, type AggregatedReadings } from './device-history'
+import { getDeviceFunctionConfig, getReadingAxisLabels, parseReadings, type AggregatedReadings } from './device-history'
 
 const MARCH = new Date(2025, 2, 5)
 const hours = Array.from({ length: 24 }, (_, hour) => `2025-03-05 ${String(hour).padStart(2, '0')}:00:00`)
@@ -45,7 +45,7 @@ it('assigns readings to the days of a week or month', () => {
 })
 
 it('returns one label for each day of a month', () =>
-  expect(getAxisLabels('month', new Date(2024, 1, 29)).at(-1)).toBe('29日'))
+  expect(getReadingAxisLabels('month', new Date(2024, 1, 29)).at(-1)).toBe('29日'))
 
 it('rejects a reply without an x axis', () => {
   expect(() => parseReadings({ series: {} }, 'day', MARCH)).toThrow('数据格式错误')

@@ -39,7 +39,7 @@ export type AggregatedReadings = WithTimeZone & {
 const WEEKDAYS = '一二三四五六日'
 
 /** Returns the labels for the x axis of a chart: the hours of a day, or the days of a week or month. */
-export function getAxisLabels(range: HistoryRange, date: Date): string[] {
+export function getReadingAxisLabels(range: HistoryRange, date: Date): string[] {
   if (range === 'day') return Array.from({ length: 24 }, (_, hour) => `${hour}时`)
   if (range === 'week') return [...WEEKDAYS].map((day) => `周${day}`)
   return Array.from({ length: getPeriodAround(date, 'month').end.getDate() }, (_, day) => `${day + 1}日`)
@@ -70,7 +70,7 @@ function toReadingSeries(
   if (!averages && !hasSummary) return undefined
 
   const { start, end } = getPeriodAround(date, range)
-  const valuesByIndex = getAxisLabels(range, date).map((): (number | null)[] => [])
+  const valuesByIndex = getReadingAxisLabels(range, date).map((): (number | null)[] => [])
   readings.xAxis!.forEach((text, index) => {
     const time = parseTime(text)
     if (averages && time && time >= start && time <= end)

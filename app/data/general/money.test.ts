@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatPrice, formatShortYuan, formatWholeYuan, formatYuan, toFen } from './money'
+import { formatPrice, formatYuanWithMinimalDecimals, formatWholeYuan, formatYuan, toFen } from './money'
 
 test.each([
   [0, '¥0.00', '0.00', '0', '0'],
@@ -9,7 +9,7 @@ test.each([
   [123456789, '¥1234567.89', '1234567.89', '1234567.89', '1234568'],
   [-500, '-¥5.00', '-5.00', '-5', '-5'],
 ])('formats %i fen as %s, %s, %s and %s', (fen, ...texts) => {
-  expect([formatPrice(fen), formatYuan(fen), formatShortYuan(fen), formatWholeYuan(fen)]).toEqual(texts)
+  expect([formatPrice(fen), formatYuan(fen), formatYuanWithMinimalDecimals(fen), formatWholeYuan(fen)]).toEqual(texts)
 })
 
 test.each([

@@ -7,7 +7,7 @@ export const formatYuan = (fen: number): string => (fen / 100).toFixed(2)
 export const formatPrice = (fen: number): string => `${fen < 0 ? '-' : ''}¥${formatYuan(Math.abs(fen))}`
 
 /** Formats an amount without unnecessary decimals, such as "5", "0.5" or "1.15". */
-export const formatShortYuan = (fen: number): string => String(fen / 100)
+export const formatYuanWithMinimalDecimals = (fen: number): string => String(fen / 100)
 
 /** Rounds an amount to whole yuan, such as "11" for 10.50 yuan. */
 export const formatWholeYuan = (fen: number): string => String(Math.round(fen / 100))

@@ -4,11 +4,11 @@ import { isGoneError, isTemporaryError, hasSucceeded, type ApiResponse } from '.
 import { getCurrentSessionId, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
 import { findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { onAppShow } from '../../shell/app-life'
-import { saveChosenFile, releaseFile } from '../../shell/files'
+import { saveChosenFile, removeLocalFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
 import { storage } from '../../shell/storage'
-import { changeHomeCard } from '../spaces/home-cards'
+import { updateSpaceInLists } from '../spaces/home-cards'
 import { updateSpaceCover } from '../spaces/space'
 import { updateUser } from '../users/user'
 
@@ -42,7 +42,7 @@ export async function addPendingPicture(target: PictureTarget, path: string): Pr
   const previousPicture = pendingPictures.get(target)
   pendingPictures.set(target, { path: await saveChosenFile(path), isSending: false })
   savePendingPictures()
-  if (previousPicture && !previousPicture.isSending) releaseFile(previousPicture.path)
+  if (previousPicture && !previousPicture.isSending) removeLocalFile(previousPicture.path)
 }
 
 export function removePendingPicture(target: PictureTarget): void {
@@ -50,7 +50,7 @@ export function removePendingPicture(target: PictureTarget): void {
   if (!picture) return
   pendingPictures.delete(target)
   savePendingPictures()
-  releaseFile(picture.path)
+  removeLocalFile(picture.path)
 }
 
 /** Converts a path to a complete URL, so that it can also be used outside this app. */
@@ -61,7 +61,7 @@ const savePictureUrl = (target: PictureTarget, url: string): Promise<ApiResponse
 
 function showUploadedPicture(target: PictureTarget, url: string): void {
   if (target === 'avatar') patchUserInfo({ avatar: url })
-  else changeHomeCard(target, { spaceImag: url })
+  else updateSpaceInLists(target, { spaceImag: url })
 }
 
 /**
@@ -97,7 +97,7 @@ export async function uploadPendingPicture(
     picture.isSending = false
     if (session === getCurrentSessionId()) {
       savePendingPictures()
-      if (!isPictureStillPending()) releaseFile(picture.path)
+      if (!isPictureStillPending()) removeLocalFile(picture.path)
     }
   }
 }

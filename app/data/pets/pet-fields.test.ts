@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { checkFields, displayValue, createPetField, createPetFields, fillFields, serialiseFields } from './pet-fields'
+import {
+  getPetFormErrorMessage,
+  displayValue,
+  createPetField,
+  createPetFields,
+  fillFields,
+  serialiseFields,
+} from './pet-fields'
 
 const define = (dataType: string, validationRule: object | string = {}, more = {}) =>
   createPetField({ fieldCode: 'f', fieldName: '字段', dataType, validationRule: validationRule as string, ...more })
@@ -51,5 +58,5 @@ test.each([
   ['a number below its bound', define('NUMBER', { min: 10 }), '5', '字段：数值不能低于 10'],
 ])('checks before saving: %s', (_, field, value, errorMessage) => {
   field.fieldValue = value
-  expect(checkFields([field])).toBe(errorMessage)
+  expect(getPetFormErrorMessage([field])).toBe(errorMessage)
 })

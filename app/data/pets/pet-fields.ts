@@ -91,7 +91,7 @@ export const isRequiredFieldEmpty = (field: PetField): boolean =>
   [true, 1, '1'].includes(field.isRequired!) && isEmpty(field)
 
 /** Returns the error message for the first invalid field, or an empty text if the pet can be saved. */
-export function checkFields(fields: PetField[]): string {
+export function getPetFormErrorMessage(fields: PetField[]): string {
   validateNumbers(fields, PET_FORM)
   for (const field of fields) {
     if (field.validationError) return `${field.fieldName}：${field.validationError}`

@@ -11,7 +11,7 @@ import { getCurrentSessionId, isLoggedIn, onSessionBegin, onSessionEnd } from '.
 import { findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
-import { saveChosenFile, releaseFile, findCurrentFilePath } from '../../shell/files'
+import { saveChosenFile, removeLocalFile, findCurrentFilePath } from '../../shell/files'
 import { log } from '../../shell/log'
 import { isConnected, onNetworkChange } from '../../shell/network'
 import { runWithLock, storage } from '../../shell/storage'
@@ -116,7 +116,7 @@ export async function queuePhotos(paths: string[], petId: number, albumId?: numb
   const savePhotoFile = async (upload: PhotoUpload) => {
     upload.path = await saveChosenFile(upload.path)
     if (uploads.includes(upload)) saveUploads([upload])
-    else releaseFile(upload.path)
+    else removeLocalFile(upload.path)
   }
   await Promise.all(newUploads.map(savePhotoFile))
   for (const upload of newUploads) upload.state = 'waiting'
@@ -205,7 +205,7 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
 export function removeUploads(removedUploads: PhotoUpload[]): void {
   if (!removedUploads.length) return
   uploads.splice(0, uploads.length, ...uploads.filter((upload) => !removedUploads.includes(upload)))
-  for (const { path } of removedUploads) releaseFile(path)
+  for (const { path } of removedUploads) removeLocalFile(path)
   saveUploads(removedUploads)
 }
 

@@ -4,7 +4,7 @@ import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
 import { storage } from '../../shell/storage'
 import { COUPON_SCOPE, COUPON_STATUS, DISCOUNT } from '../general/codes'
-import { formatShortYuan } from '../general/money'
+import { formatYuanWithMinimalDecimals } from '../general/money'
 import { formatTime, parseTime, type Time } from '../general/time-labels'
 
 /** A coupon as the backend returns it. Amounts are in fen. */
@@ -53,7 +53,7 @@ const SCOPES: Record<number, string> = {
 }
 
 function formatDiscount({ discountType, discountPrice = 0, discountPercent = 0 }: CouponRecord): string {
-  if (discountType === DISCOUNT.AMOUNT) return formatShortYuan(discountPrice)
+  if (discountType === DISCOUNT.AMOUNT) return formatYuanWithMinimalDecimals(discountPrice)
   return discountType === DISCOUNT.SHARE ? `${discountPercent / 10}折` : '0'
 }
 
@@ -78,7 +78,7 @@ export function transformCoupon(coupon: CouponRecord): CouponView {
   return {
     id,
     amount: formatDiscount(coupon),
-    condition: formatShortYuan(usePrice),
+    condition: formatYuanWithMinimalDecimals(usePrice),
     name: name || '优惠券',
     startTime: formatTime(validStartTime, 'YYYY.MM.DD'),
     endTime: formatTime(validEndTime, 'YYYY.MM.DD'),

@@ -99,7 +99,7 @@ export const getProductCache = (id: number | string): ResponseCache =>
 /** Stores a product from a list in its cache. Lists already contain most of its data. */
 export function cacheProduct(product: SpuRecord): void {
   const cache = getProductCache(product.id)
-  cache.set({ ...cache.get<SpuRecord>(), ...product })
+  cache.setCachedData({ ...cache.getCachedData<SpuRecord>(), ...product })
 }
 
 export const getProduct = (id: number | string) => request<SpuRecord>({ url: PRODUCT_SPU.GET_DETAIL, data: { id } })

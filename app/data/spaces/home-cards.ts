@@ -20,11 +20,11 @@ const saveHomeCards = (cards: SpaceRecord[]): boolean => storage.trySet(CACHE_KE
  */
 export const createHomeCardCache = (isIncluded?: (space: SpaceRecord) => boolean) =>
   ({
-    get() {
+    getCachedData() {
       const rows = loadHomeCards()?.filter(isIncluded ?? Boolean)
       return rows && { rows, total: rows.length }
     },
-    set: ({ rows }: { rows: SpaceRecord[] }) => !isIncluded && saveHomeCards(rows),
+    setCachedData: ({ rows }: { rows: SpaceRecord[] }) => !isIncluded && saveHomeCards(rows),
   }) as ResponseCache
 
 export const findHomeCard = (id: number | string) => loadHomeCards()?.find((card) => String(card?.id) === String(id))
@@ -44,7 +44,7 @@ export const onSpaceChange = changeListeners.add
 /**
  * Updates a space in the cache of the home tab and in all open lists, or removes it from them if `changes` is null.
  */
-export function changeHomeCard(id: number | string, changes: Partial<SpaceRecord> | null): void {
+export function updateSpaceInLists(id: number | string, changes: Partial<SpaceRecord> | null): void {
   const cards = loadHomeCards() ?? []
   const index = cards.findIndex((card) => String(card?.id) === String(id))
   if (index >= 0) {

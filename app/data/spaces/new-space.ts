@@ -14,11 +14,11 @@ export const listSpaceTemplates = (petCategoryId: number | string) =>
   request<SpaceTemplate[]>({ url: PET.CATEGORY_SPACE_TEMPLATES, data: { petCategoryId } })
 
 /** Lists the templates for spaces with a device of this product. */
-export const listTemplatesForDevice = (productId: string) =>
+export const listSpaceTemplatesForDevice = (productId: string) =>
   request<SpaceTemplate[]>({ url: PET.GET_TEMPLATES_BYDEVICE, data: { productId } })
 
 /** Lists the user's own spaces to which a device of this product can be added. */
-export const listSpacesForDevice = (productId: string) =>
+export const listSpacesForNewDevice = (productId: string) =>
   request<Pick<SpaceRecord, 'id' | 'name' | 'createTime'>[]>({ url: PET_SPACE.GET_FOR_BIND, data: { productId } })
 
 /** Creates a space and returns its id. */

@@ -4,7 +4,7 @@ import { withoutErrorToasts, request } from '../../services/request'
 import { log } from '../../shell/log'
 import { isSameCartoonImage } from '../ai/picture'
 import type { PetRecord } from '../pets/pet'
-import { changeHomeCard } from './home-cards'
+import { updateSpaceInLists } from './home-cards'
 import { getSpace, isInvited, copyPetCartoonToSpace } from './space'
 
 type PetWithCartoon = Partial<Pick<PetRecord, 'cartoonImg' | 'spaceId'>> & { id: number | string }
@@ -19,7 +19,7 @@ async function updateSpaceCartoon({ id, spaceId, cartoonImg }: PetWithCartoon, n
   if (!space || isInvited(space)) return
   if (space.spaceCartoonImag && !isSameCartoonImage(space.spaceCartoonImag, cartoonImg)) return
   if (hasSucceeded(await withoutErrorToasts(() => copyPetCartoonToSpace(spaceId, id))))
-    changeHomeCard(spaceId, { spaceCartoonImag: newCartoonUrl })
+    updateSpaceInLists(spaceId, { spaceCartoonImag: newCartoonUrl })
 }
 
 /** Changes the cartoon picture of a pet. Afterwards updates the picture of the pet's space in the background. */

@@ -15,9 +15,9 @@ async function preloadDeviceValues({ id }: DeviceRecord): Promise<void> {
  */
 export async function preloadSpace(spaceId: string): Promise<void> {
   const cache = createSpaceContentsCache(() => spaceId)
-  const { data } = await withoutErrorToasts(() => getSpaceContents(spaceId, cache.get() ?? null))
+  const { data } = await withoutErrorToasts(() => getSpaceContents(spaceId, cache.getCachedData() ?? null))
   if (!data) return
-  cache.set(data)
+  cache.setCachedData(data)
   const products = new Set(data.devices.map(({ productId }) => productId).filter(Boolean))
   await withoutErrorToasts(() =>
     Promise.all([...data.devices.map(preloadDeviceValues), ...[...products].map(loadThingModel)]),

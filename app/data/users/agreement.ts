@@ -27,7 +27,7 @@ export interface AgreementRecord {
 }
 
 /** Requests whether the user has consented to the newest version of an agreement. */
-export const checkConsent = (type: AgreementType) => request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
+export const getConsentStatus = (type: AgreementType) => request<boolean>({ url: CONSENT_PATHS.CHECK, data: { type } })
 
 /**
  * Requests the newest agreement of a type. The reply contains null if there is none. The privacy agreement can also be
@@ -129,7 +129,7 @@ export const saveSignInConsent = (userId: LoginData['userId']): void =>
  * was such a consent, so that the app doesn't ask the user for it again. If the request fails, the next call sends the
  * consent again.
  */
-export function submitSignInConsent(): boolean {
+export function sendConsentIfPending(): boolean {
   if (!isConsentPending()) return false
   if (!isSubmitting) {
     isSubmitting = true

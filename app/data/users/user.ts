@@ -77,7 +77,7 @@ const UNUSED_FIELDS = {
 }
 
 /** Returns the texts that pages show for a user. They are stored together with the fields from which they are made. */
-export const getDisplayFields = ({ nickname, sex = 0, signature }: ProfileChange) => ({
+export const formatProfileTexts = ({ nickname, sex = 0, signature }: ProfileChange) => ({
   name: nickname ?? '',
   username: nickname ?? '',
   gender: GENDERS[sex] ?? '未知',
@@ -103,7 +103,7 @@ export function toStoredUser(
     ...counters,
     id: user.id ?? previousFields.id!,
     identityId: user.identityId ?? null,
-    ...getDisplayFields(user),
+    ...formatProfileTexts(user),
     nickname: nickname || '用户',
     name: nickname || displayName(previousFields) || '用户',
     avatar: $staticUrl(user.avatar || previousFields.avatar),

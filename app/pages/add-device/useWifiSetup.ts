@@ -2,7 +2,7 @@ import { hasDeviceJoinedNetwork, parseBindData, saveWifiCredentials } from '../.
 import { $staticUrl } from '../../services/environment'
 import { showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
-import { keepAppRunning, type ProvisionPlugin } from '../../shell/provisioning'
+import { keepAppRunningInBackground, type ProvisionPlugin } from '../../shell/provisioning'
 import type { BluetoothConnection } from './useBluetoothConnection'
 import type { Pairing } from './usePairing'
 import { MIN_PASSWORD_LENGTH } from './useWifiChoice'
@@ -100,7 +100,7 @@ export function useWifiSetup(
     startWifiAttempt()
     const attempt = currentAttempt
     const credentials = { ssid: state.wifiName, password: state.wifiPassword }
-    stopKeepAlive = keepAppRunning($staticUrl('/static/mp3/wus.mp3'))
+    stopKeepAlive = keepAppRunningInBackground($staticUrl('/static/mp3/wus.mp3'))
     attempt.runOnEnd(stopKeepAlive)
     restartJoinTimeout(JOIN_TIMEOUT_MS)
 

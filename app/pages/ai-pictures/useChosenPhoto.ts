@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { chooseImages } from '../../services/media-choice'
 import { getErrorMessage } from '../../services/reply'
 import { buildDraftKey } from '../../services/session'
-import { saveChosenFile, releaseFile, findCurrentFilePath } from '../../shell/files'
+import { saveChosenFile, removeLocalFile, findCurrentFilePath } from '../../shell/files'
 import { showToast } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 
@@ -17,7 +17,7 @@ export function useChosenPhoto(storageName?: string) {
   const uploadedImage = ref(savedPath)
 
   function setPhoto(path: string) {
-    releaseFile(uploadedImage.value)
+    removeLocalFile(uploadedImage.value)
     uploadedImage.value = path
     if (!key) return
     if (path) storage.trySet(key, path)

@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { saveToAlbum } from '../../shell/media'
-import { releaseFile } from '../../shell/files'
+import { removeLocalFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showLoading, showToast } from '../../shell/overlays'
 import { drawPoster, type Poster } from './poster'
@@ -22,7 +22,7 @@ export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, getCo
     const endLoading = showLoading('生成图片...')
     try {
       const file = await createPictureFile()
-      releaseFile(posterImage.value)
+      removeLocalFile(posterImage.value)
       posterImage.value = file
       posterVisible.value = true
     } catch (error) {
@@ -46,7 +46,7 @@ export function usePoster(canvas: Readonly<Ref<HTMLCanvasElement | null>>, getCo
   const closePoster = () => void (posterVisible.value = false)
 
   // Waits a minute before deleting the file, because the phone may still be saving it.
-  onScopeDispose(() => setTimeout(releaseFile, 60_000, posterImage.value))
+  onScopeDispose(() => setTimeout(removeLocalFile, 60_000, posterImage.value))
 
   return reactive({ posterVisible, posterImage, generatePoster, savePosterToAlbum, closePoster })
 }

@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
-import { nextFrame } from '../../shell/next-frame'
+import { waitForNextFrame } from '../../shell/next-frame'
 
 /** Distance in px above and below the screen in which cells are drawn in advance. */
 const DRAW_DISTANCE = 300
@@ -39,7 +39,7 @@ export function useVisibleCells(
   }
 
   /** Waits for the next frame, because reading sizes earlier would make the browser compute the layout twice. */
-  const updateAfterScroll = () => void nextFrame().then(() => grid.value && updateVisibleRows())
+  const updateAfterScroll = () => void waitForNextFrame().then(() => grid.value && updateVisibleRows())
 
   const resizeObserver = new ResizeObserver(measureGrid)
   function startUpdatingVisibleRows() {

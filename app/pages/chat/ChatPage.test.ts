@@ -4,7 +4,7 @@ import { chatCache } from '../../services/chat-cache'
 import { toChatMessage } from '../../services/chat-message'
 import { PET_CHAT } from '../../services/endpoints/chat'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
-import { nextFrame } from '../../shell/next-frame'
+import { waitForNextFrame } from '../../shell/next-frame'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tapButton, unmountAll } from '../../testing/mount'
@@ -144,7 +144,7 @@ test('scrolls to the answer after a long text was sent', async () => {
   await enterText('它今天没怎么吃东西。'.repeat(40))
   await vi.waitFor(isAtEnd)
   // After two frames, the browser has sent the scroll event.
-  const waitForTwoFrames = () => nextFrame().then(nextFrame)
+  const waitForTwoFrames = () => waitForNextFrame().then(waitForNextFrame)
   await waitForTwoFrames()
   await tapButton('发送')
   await waitForTwoFrames()

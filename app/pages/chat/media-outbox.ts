@@ -6,7 +6,7 @@ import { isUnsent, type ChatMessage } from '../../services/chat-message'
 import { isTemporaryError, isDailyLimitReached, getErrorMessage, hasSucceeded } from '../../services/reply'
 import { getCurrentSessionId } from '../../services/session'
 import { getUploadedUrl, uploadFileOnce } from '../../services/uploaded-files'
-import { isLocalFile, releaseFile, findCurrentFilePath } from '../../shell/files'
+import { isLocalFile, removeLocalFile, findCurrentFilePath } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast } from '../../shell/overlays'
 
@@ -94,7 +94,7 @@ chatWebSocketManager.onConnectionChange((isOpen) => isOpen && void sendUnsentMed
  */
 export function removeLocalFilesOfSentMedia(): void {
   for (const id of deliveredIds) {
-    releaseFile(localFiles.get(id)!)
+    removeLocalFile(localFiles.get(id)!)
     localFiles.delete(id)
   }
   deliveredIds.clear()

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { recogniseSpeech } from '../../data/chat/message'
 import { isConnected } from '../../shell/network'
-import { releaseFile } from '../../shell/files'
+import { removeLocalFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast, useAskUser } from '../../shell/overlays'
 import { onHide } from '../../shell/page'
@@ -70,7 +70,7 @@ export function useSpeechInput(addText: (text: string) => void) {
     showToast({ title: '正在识别语音...', duration: 3000 })
     let path = ''
     try {
-      path = await recording.finish()
+      path = await recording.saveAsMp3()
       const text = await recogniseSpeech(path)
       if (text) addText(text)
       showToast(text ? { title: '识别成功', duration: 1500 } : { title: '未识别到文字', duration: 2000 })
@@ -79,7 +79,7 @@ export function useSpeechInput(addText: (text: string) => void) {
       const title = isConnected() ? getErrorMessage(error, '语音识别失败，请重试') : '语音识别失败，请重试'
       showToast({ title, duration: 2000 })
     } finally {
-      releaseFile(path)
+      removeLocalFile(path)
     }
   }
 

@@ -49,7 +49,7 @@ export function useChatList() {
     isKnown.value = !!cachedRows?.length || (isKnown.value && !!cachedRows)
   }
 
-  const listLoader = createLoaderForLatestReply({ reload: () => {}, clear: showCachedList, failed: '加载失败' })
+  const listLoader = createLoaderForLatestReply({ reload: () => {}, clearData: showCachedList, failed: '加载失败' })
 
   /** Loads the chats from the backend, unless that was done a few minutes ago. Never rejects. */
   async function loadChatList() {

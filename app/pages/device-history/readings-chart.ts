@@ -1,7 +1,7 @@
 import { createAreaStyle, createLineWithGaps } from '../../components/chart/lines'
 import type { ChartOption } from '../../components/chart/option'
 import {
-  getAxisLabels,
+  getReadingAxisLabels,
   type ReadingSeriesByKey,
   type HistoryRange,
   type ReadingKey,
@@ -68,7 +68,7 @@ export function getChartOption(dataMap: ReadingSeriesByKey, range: HistoryRange,
     grid: { top: 12, bottom: 0, left, right, containLabel: true },
     xAxis: {
       type: 'category',
-      data: getAxisLabels(range, date),
+      data: getReadingAxisLabels(range, date),
       boundaryGap: false,
       axisLine: { show: false },
       axisLabel: { interval: (index: number) => LABELLED_POINTS[range].includes(index) },

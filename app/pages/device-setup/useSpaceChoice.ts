@@ -2,8 +2,8 @@ import { computed, ref, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import {
   createSpace,
-  listSpacesForDevice,
-  listTemplatesForDevice,
+  listSpacesForNewDevice,
+  listSpaceTemplatesForDevice,
   type SpaceTemplate,
 } from '../../data/spaces/new-space'
 import type { SpaceRecord } from '../../data/spaces/space'
@@ -17,11 +17,11 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
   const selectedTemplateId = ref<SpaceTemplate['id'] | null>(null)
 
   const getProductId = () => productId.value
-  const existingSpaces = useRecord(() => listSpacesForDevice(productId.value), {
+  const existingSpaces = useRecord(() => listSpacesForNewDevice(productId.value), {
     reloadWhenChanged: getProductId,
   })
   const spaceTemplates = useRecord(
-    async () => (productId.value ? listTemplatesForDevice(productId.value) : { code: 0, data: [] }),
+    async () => (productId.value ? listSpaceTemplatesForDevice(productId.value) : { code: 0, data: [] }),
     { reloadWhenChanged: getProductId },
   )
   const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))

@@ -3,7 +3,7 @@ import { useFileAdding } from '../../composables/useFileAdding'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
 import { getUploadErrorMessage } from '../../services/reply'
 import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
-import { releaseFile, findCurrentFilePath } from '../../shell/files'
+import { removeLocalFile, findCurrentFilePath } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
 
@@ -104,7 +104,7 @@ export function useAttachments(draft: AttachmentDraft) {
   /** Removes the picture or video at an index of `items`. */
   function removeAttachment(index: number) {
     const { pictures, videos } = draft
-    releaseFile(items.value[index].url)
+    removeLocalFile(items.value[index].url)
     if (index < pictures.length) pictures.splice(index, 1)
     else videos.splice(index - pictures.length, 1)
   }

@@ -40,7 +40,7 @@ export function useCamera(
     errorMessage.value = ''
     try {
       const newScanner = await startScanner(video)
-      if (startNumber !== latestStart) return newScanner.end()
+      if (startNumber !== latestStart) return newScanner.stopCamera()
       scanner = newScanner
       let lastCode = { text: '', seen: 0 }
       while (startNumber === latestStart) {
@@ -57,7 +57,7 @@ export function useCamera(
   }
   function stopCamera() {
     latestStart++
-    scanner?.end()
+    scanner?.stopCamera()
     scanner = undefined
     if (flashOn.value) showToast({ title: '手电筒已关闭' })
     flashOn.value = false

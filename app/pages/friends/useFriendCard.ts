@@ -4,7 +4,7 @@ import { $staticUrl } from '../../services/environment'
 import { getCachedImageUrl } from '../../services/image-cache'
 import { getUserInfo } from '../../services/session'
 import { oneAtATime } from '../../services/one-at-a-time'
-import { releaseFile } from '../../shell/files'
+import { removeLocalFile } from '../../shell/files'
 import { log } from '../../shell/log'
 import { showToast } from '../../shell/overlays'
 import { DEFAULT_AVATAR, drawFriendCard } from './friend-card'
@@ -34,7 +34,7 @@ export function useFriendCard() {
   )
 
   // Keeps the picture for a minute, because the phone may still be saving it.
-  onScopeDispose(() => setTimeout(() => releaseFile(generatedImageUrl.value), 60_000))
+  onScopeDispose(() => setTimeout(() => removeLocalFile(generatedImageUrl.value), 60_000))
 
   return {
     generatedImageUrl: readonly(generatedImageUrl),

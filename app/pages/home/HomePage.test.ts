@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { changeHomeCard } from '../../data/spaces/home-cards'
+import { updateSpaceInLists } from '../../data/spaces/home-cards'
 import type { SpaceRecord } from '../../data/spaces/space'
 import { saveSignInConsent } from '../../data/users/agreement'
 import { clearAuthStorage, saveLoginData } from '../../services/session'
@@ -78,7 +78,7 @@ test('shows the cached spaces with the latest changes before the backend replies
   expect(getCurrentName()).toBe('空间1')
   expect(host.querySelectorAll('.space')).toHaveLength(3)
 
-  changeHomeCard('1', { name: '新名字' })
+  updateSpaceInLists('1', { name: '新名字' })
   hideAndShowApp()
   await vi.waitFor(() => expect(getCurrentName()).toBe('新名字'))
 })

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { checkConsent, submitSignInConsent } from '../../data/users/agreement'
+import { getConsentStatus, sendConsentIfPending } from '../../data/users/agreement'
 import { hasSucceeded } from '../../services/reply'
 import { getCurrentSessionId, isLoggedIn, onSessionEnd } from '../../services/session'
 import { activateTracker } from '../../services/tracker'
@@ -21,8 +21,8 @@ export function useAgreementCheck() {
     if (!isLoggedIn()) return
     const session = getCurrentSessionId()
     try {
-      if (submitSignInConsent()) return activateTracker()
-      const replies = [await checkConsent('user_agreement'), await checkConsent('privacy_agreement')]
+      if (sendConsentIfPending()) return activateTracker()
+      const replies = [await getConsentStatus('user_agreement'), await getConsentStatus('privacy_agreement')]
       if (session !== getCurrentSessionId()) return
       if (replies.some((reply) => hasSucceeded(reply) && reply.data === false)) showAgreementModal.value = true
       else activateTracker()

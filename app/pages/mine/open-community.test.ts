@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { startRouter, topPage } from '../../shell/page-stack'
 import { stubBackend } from '../../testing/backend'
-import { blankPage } from '../../testing/mount'
+import { loadBlankPage } from '../../testing/mount'
 import { openCommunity } from './open-community'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -15,7 +15,7 @@ test.each([
   ['only the search page if the user has touched the screen', 'pointerdown', SEARCH_PAGE],
 ])('opens %s', async (_, eventName, expectedPage) => {
   history.replaceState(null, '', '/')
-  const pages = ['mine', SEARCH_PAGE, POSTS_PAGE].map((path) => ({ path, title: '', loadComponent: blankPage }))
+  const pages = ['mine', SEARCH_PAGE, POSTS_PAGE].map((path) => ({ path, title: '', loadComponent: loadBlankPage }))
   await startRouter(pages, { entry: '/mine' })
   let sendReply = (_reply: object) => {}
   const calls = stubBackend({

@@ -22,7 +22,7 @@ const waitForTimeoutOrInput = () =>
  * empty list if the user does something before the reply arrives.
  */
 async function loadHotWords(): Promise<string[]> {
-  const cachedWords = hotWordsCache.get<string[]>()
+  const cachedWords = hotWordsCache.getCachedData<string[]>()
   if (cachedWords?.length) return cachedWords
   const reply = await Promise.race([withoutOfflineToasts(listHotWords).catch(() => null), waitForTimeoutOrInput()])
   return reply?.data ?? []

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { overlays, hideToast, findVisibleLoading } from '../../shell/overlays'
+import { overlays, hideToast, findVisibleLoadingMask } from '../../shell/overlays'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend } from '../../testing/backend'
 import { mountPage } from '../../testing/mount'
@@ -29,7 +29,7 @@ test.each<[string, unknown, string]>([
 ])('reports the network state if %s', async (_, reply, toast) => {
   stubBackend({ [PROBE]: reply })
   await openPageAndCheck()
-  await vi.waitFor(() => expect(findVisibleLoading()).toBeUndefined())
+  await vi.waitFor(() => expect(findVisibleLoadingMask()).toBeUndefined())
   expect(overlays.toast?.title).toBe(toast)
 })
 
@@ -37,7 +37,7 @@ test('waits five seconds for a reply', async () => {
   stubBackend({ [PROBE]: () => new Promise((resolve) => setTimeout(() => resolve({ code: 0 }), 6000)) })
   await openPageAndCheck()
   await vi.advanceTimersByTimeAsync(4999)
-  expect(findVisibleLoading()?.title).toBe('检测中...')
+  expect(findVisibleLoadingMask()?.title).toBe('检测中...')
   await vi.advanceTimersByTimeAsync(1)
   expect(overlays.toast?.title).toBe('网络仍然无法访问')
   await vi.advanceTimersByTimeAsync(1500)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUserInfo, saveLoginData } from '../../services/session'
-import { hideToast, findVisibleLoading } from '../../shell/overlays'
+import { hideToast, findVisibleLoadingMask } from '../../shell/overlays'
 import { storage } from '../../shell/storage'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tapButton } from '../../testing/mount'
@@ -91,5 +91,5 @@ test.each([
     'GET /app-api/member/user/get': new TypeError('dead'),
   })
   await waitForTexts(text, '我的积分-')
-  expect(findVisibleLoading()).toBeUndefined()
+  expect(findVisibleLoadingMask()).toBeUndefined()
 })

@@ -51,7 +51,7 @@ function storeCheckIns({ todaySignIn, continuousDay = 0, totalDay = 0 }: SignInS
 export function useDailyCheckIn(balance: PointsBalance) {
   const askUser = useAskUser()
   const summary = useRecord(getCheckInSummary, {
-    cache: { get: readStoredCheckIns, set: storeCheckIns } as ResponseCache,
+    cache: { getCachedData: readStoredCheckIns, setCachedData: storeCheckIns } as ResponseCache,
   })
   useAutoRefresh(() => summary)
 

@@ -6,7 +6,7 @@ import { getUserInfo, onUserInfoChange, patchUserInfo } from '../../services/ses
 import type { ResponseCache } from '../../services/response-cache'
 import { onShow } from '../../shell/page'
 
-const userCache = { get: getUserInfo, set: patchUserInfo } as ResponseCache
+const userCache = { getCachedData: getUserInfo, setCachedData: patchUserInfo } as ResponseCache
 
 /** Provides the user's points. They are a field of the user record that is stored on the phone. */
 export function usePointsBalance() {

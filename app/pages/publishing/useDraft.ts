@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { isSameId, type Id } from '../../data/community/person'
-import { findLocalFiles, releaseFile } from '../../shell/files'
+import { findLocalFilePaths, removeLocalFile } from '../../shell/files'
 import { useAskUser } from '../../shell/overlays'
 import { onHide, onUnload, usePage } from '../../shell/page'
 import { closePage, interceptBack } from '../../shell/page-stack'
@@ -69,7 +69,7 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
   /** Stores what the user has written so far. Returns false if there is not enough storage space. */
   function storeCurrentDraft(): boolean {
     const draft = { ...getContent(), userId, timestamp: Date.now() }
-    findLocalFiles(draft).forEach((path) => localFiles.add(path))
+    findLocalFilePaths(draft).forEach((path) => localFiles.add(path))
     return storage.trySet(key, draft)
   }
   function revertToSavedDraft(): void {
@@ -95,7 +95,7 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
   async function loadDraft(): Promise<void> {
     savedDraft = loadOwnDraft<Draft>(key, userId)
     if (!savedDraft?.timestamp) return
-    findLocalFiles(savedDraft).forEach((path) => localFiles.add(path))
+    findLocalFilePaths(savedDraft).forEach((path) => localFiles.add(path))
     const isOld = Date.now() - savedDraft.timestamp >= MAX_AGE_MS
     if (!isOld) {
       // While the question below is open, "back" closes the page. The draft stays stored, so that the question is asked
@@ -125,8 +125,8 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
 
   /** Deletes the saved photos that the stored draft doesn't contain. */
   function deleteUnusedFiles(): void {
-    const filesInDraft = findLocalFiles(storage.get(key))
-    for (const path of localFiles) if (!filesInDraft.includes(path)) releaseFile(path)
+    const filesInDraft = findLocalFilePaths(storage.get(key))
+    for (const path of localFiles) if (!filesInDraft.includes(path)) removeLocalFile(path)
     localFiles.clear()
   }
 

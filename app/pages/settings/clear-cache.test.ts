@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { useTextDraft } from '../../composables/useTextDraft'
 import { chatCache } from '../../services/chat-cache'
-import { releaseFile, saveFile } from '../../shell/files'
+import { removeLocalFile, saveFile } from '../../shell/files'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { storage } from '../../shell/storage'
 import { clearCache, deleteUserData } from './clear-cache'
@@ -34,7 +34,7 @@ test('keeps texts and photos that the backend does not have yet', async () => {
     [{ path: pendingPhoto }],
     '还没写完',
   ])
-  releaseFile(pendingPhoto)
+  removeLocalFile(pendingPhoto)
 })
 
 test('deletes all data of a user, and nothing of other users', async () => {

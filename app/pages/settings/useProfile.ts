@@ -7,7 +7,7 @@ import {
   uploadPendingPicture,
 } from '../../data/general/pending-pictures'
 import { SEX } from '../../data/general/codes'
-import { getDisplayFields, updateUser, type ProfileChange } from '../../data/users/user'
+import { formatProfileTexts, updateUser, type ProfileChange } from '../../data/users/user'
 import { chooseImages, askForMediaSource } from '../../services/media-choice'
 import { getUserInfo, patchUserInfo } from '../../services/session'
 import { oneAtATime } from '../../services/one-at-a-time'
@@ -29,7 +29,7 @@ const SEX_OPTIONS = [
 ]
 
 function showProfileChange(change: ProfileChange) {
-  patchUserInfo({ ...change, ...getDisplayFields({ ...getUserInfo(), ...change }) })
+  patchUserInfo({ ...change, ...formatProfileTexts({ ...getUserInfo(), ...change }) })
   showToast({ title: '保存成功', icon: 'success' })
 }
 

@@ -123,7 +123,7 @@ test('offers only the requested space and sends the share as a WeChat card', asy
 })
 
 test('keeps the selected space when a reloaded list begins with another one', async () => {
-  createResponseCache('spaces_to_share_').set([spaces[1]])
+  createResponseCache('spaces_to_share_').setCachedData([spaces[1]])
   let sendReply!: (list: unknown) => void
   const requestSpaces = () => new Promise((resolve) => (sendReply = resolve))
   const { waitForText } = openPage('', { [`GET ${SPACE}/get-my-all`]: requestSpaces })

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { hideToast } from '../../shell/overlays'
-import { guardNavigation } from '../../shell/page-stack'
+import { addNavigationGuard } from '../../shell/page-stack'
 import { stubBackend } from '../../testing/backend'
 import { mountPage, tapButton } from '../../testing/mount'
 import SharesPage from './SharesPage.vue'
@@ -35,7 +35,7 @@ const devices = ['19', '20'].map((objectId) => ({ objectType: 2, objectId, objec
 
 /** Addresses that the page has tried to open. The guard stops them, so that the test stays on this page. */
 const openedPages: string[] = []
-guardNavigation((_, url) => openedPages.push(url) < 0)
+addNavigationGuard((_, url) => openedPages.push(url) < 0)
 beforeEach(hideToast)
 
 function openPage(query = '', replies: Record<string, unknown> = {}) {

@@ -1,4 +1,4 @@
-import { changeHomeCard } from '../../data/spaces/home-cards'
+import { updateSpaceInLists } from '../../data/spaces/home-cards'
 import { SHARE_STATUS } from '../../data/general/codes'
 import {
   acceptInvitation,
@@ -36,7 +36,7 @@ export function useShareOperations(refreshShares: () => unknown) {
 
   /** Removes the space of a deleted invitation from the home page, if the user had accepted the invitation. */
   const removeSpaceFromHomePage = ({ recipientStatus, spaceId }: ReceivedShare) =>
-    recipientStatus === SHARE_STATUS.ACCEPTED && changeHomeCard(spaceId, null)
+    recipientStatus === SHARE_STATUS.ACCEPTED && updateSpaceInLists(spaceId, null)
 
   const getInviterName = ({ sharerUserName }: ReceivedShare) => sharerUserName || '未知用户'
 

@@ -42,7 +42,7 @@ export function useSpaceToShare(requestedId?: string) {
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
     {
       reloadWhenChanged: () => space.value?.id,
-      cache: { get: getCachedSpaceDevices, set: cacheSpaceDevices },
+      cache: { getCachedData: getCachedSpaceDevices, setCachedData: cacheSpaceDevices },
       failed: '加载设备列表失败',
     },
   )

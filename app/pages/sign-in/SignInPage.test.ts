@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearAuthStorage, isLoggedIn } from '../../services/session'
 import { overlays } from '../../shell/overlays'
-import { guardNavigation } from '../../shell/page-stack'
+import { addNavigationGuard } from '../../shell/page-stack'
 import { simulatedPhone } from '../../shell/simulated-phone'
 import { stubBackend, type RecordedRequest } from '../../testing/backend'
 import { mountPage, unmountAll } from '../../testing/mount'
@@ -19,7 +19,7 @@ const REPLIES = {
 }
 
 const navigations: string[] = []
-guardNavigation((type, url) => {
+addNavigationGuard((type, url) => {
   navigations.push(`${type} ${url}`)
   // Blocks all navigation except to this page, which doesn't exist, so that opening it fails.
   return url === '/nowhere'

@@ -1,4 +1,4 @@
-import { saveSignInConsent, submitSignInConsent } from '../../data/users/agreement'
+import { saveSignInConsent, sendConsentIfPending } from '../../data/users/agreement'
 import type { LoginData } from '../../data/users/user'
 import { HOME_PAGE } from '../../first-pages'
 import { fillPath } from '../../services/fill-path'
@@ -68,7 +68,7 @@ export function useSessionStart(showLoginResult: (type: 'success', message: stri
       throw new Error('手机存储空间不足，请清理后重试', { cause })
     }
     if (previousUserId && previousUserId !== String(userId)) redirectPath = null
-    submitSignInConsent()
+    sendConsentIfPending()
     if (page.isClosed) return
     showLoginResult('success', '登录成功')
     loginRedirectTimer = setTimeout(openPageAfterSignIn, LEAVE_DELAY_MS)

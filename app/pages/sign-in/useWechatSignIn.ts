@@ -81,7 +81,7 @@ export function useWechatSignIn(
 
   function forgetWechatAccount() {
     wechatTempData.value = phoneLogin = null
-    wechatBindForm.clear()
+    wechatBindForm.clearFields()
   }
 
   const { run: handleWechatBindSubmit, isRunning: wechatBindLoading } = oneAtATime(async () => {

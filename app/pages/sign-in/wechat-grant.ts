@@ -1,5 +1,5 @@
 import type { WechatGrant } from '../../data/users/sign-in'
-import { getSignInProviders, requestWechatCode } from '../../shell/wechat'
+import { getSignInProviders, requestWechatSignInCode } from '../../shell/wechat'
 
 /** Returns an error message for the user if WeChat has sent no code. */
 function formatWechatError(error: unknown): string {
@@ -15,7 +15,7 @@ async function getWechatAuthCode(): Promise<string> {
     throw new Error('获取登录服务失败，请检查网络或稍后重试', { cause })
   })
   if (!providers.includes('weixin')) throw new Error('当前设备未安装微信或微信版本过低')
-  const code = await requestWechatCode().catch((cause) => {
+  const code = await requestWechatSignInCode().catch((cause) => {
     throw new Error(formatWechatError(cause), { cause })
   })
   if (!code) throw new Error('微信授权失败，未获取到授权码')

@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { useAutoRefresh, useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { getPet, type PetRecord } from '../../data/pets/pet'
-import { changeHomeCard, findHomeCard } from '../../data/spaces/home-cards'
+import { updateSpaceInLists, findHomeCard } from '../../data/spaces/home-cards'
 import { createSpaceContentsCache, getSpaceContents, type SpaceContents } from '../../data/spaces/space-contents'
 import { getSpace, isInvited, type SpaceRecord } from '../../data/spaces/space'
 import type { ApiResponse } from '../../services/reply'
@@ -15,12 +15,12 @@ const REFRESH_INTERVAL_MS = 5000
 function createSpaceCache(getSpaceId: () => string): ResponseCache {
   const ownCache = createResponseCacheByKey('space', getSpaceId)
   function saveSpaceAndHomeCard(space: unknown): void {
-    ownCache.set(space)
-    changeHomeCard(getSpaceId(), space as SpaceRecord | null)
+    ownCache.setCachedData(space)
+    updateSpaceInLists(getSpaceId(), space as SpaceRecord | null)
   }
   return {
-    get: <Value>() => (findHomeCard(getSpaceId()) as Value | undefined) ?? ownCache.get<Value>(),
-    set: saveSpaceAndHomeCard,
+    getCachedData: <Value>() => (findHomeCard(getSpaceId()) as Value | undefined) ?? ownCache.getCachedData<Value>(),
+    setCachedData: saveSpaceAndHomeCard,
   }
 }
 

@@ -1,6 +1,6 @@
 import { sendOrShowError } from '../../composables/send-or-show-error'
 import { useSignedInOperations } from '../../composables/useSignedInOperations'
-import { changeHomeCard } from '../../data/spaces/home-cards'
+import { updateSpaceInLists } from '../../data/spaces/home-cards'
 import { isFavorite, leaveSharedSpace, setSpaceFavorite } from '../../data/spaces/space'
 import type { SpacePet } from '../../data/spaces/space-contents'
 import { fillPath } from '../../services/fill-path'
@@ -53,7 +53,7 @@ export function useSpaceActions(space: Space) {
       failed: '退出失败，请稍后重试',
     })
     if (!hasLeft) return
-    changeHomeCard(space.id, null)
+    updateSpaceInLists(space.id, null)
     showToast({ title: '删除空间成功', icon: 'success', duration: 1500 })
     void closePage(page, 500).then(() => emit('shareCreated'))
   }

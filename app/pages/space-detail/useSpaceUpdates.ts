@@ -30,7 +30,7 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
     const isReconnected = connected && !isNetworkConnected.value
     isNetworkConnected.value = connected
     if (!isReconnected) return
-    withoutOfflineToasts(link.resume)
+    withoutOfflineToasts(link.resumeUpdates)
     void withoutOfflineToasts(space.refreshAllData)
   }
 
@@ -48,7 +48,7 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   const moduleLoadTimer = setTimeout(() => (showSecondaryModules.value = true), MODULE_LOAD_DELAY_MS)
   function resumeUpdates(): void {
     isNetworkConnected.value = true
-    withoutOfflineToasts(link.resume)
+    withoutOfflineToasts(link.resumeUpdates)
   }
   function stopUpdates(): void {
     clearTimeout(moduleLoadTimer)

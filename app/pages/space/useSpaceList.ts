@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useSpaces } from '../../composables/useSpaces'
 import { pendingPictures } from '../../data/general/pending-pictures'
-import { changeHomeCard, createHomeCardCache } from '../../data/spaces/home-cards'
+import { updateSpaceInLists, createHomeCardCache } from '../../data/spaces/home-cards'
 import type { SpaceKind, SpaceRecord } from '../../data/spaces/space'
 import { on } from '../../services/events'
 import { showToast } from '../../shell/overlays'
@@ -49,8 +49,8 @@ export function useSpaceList() {
       }),
     ),
     showRefreshedToast,
-    changeSpace: changeHomeCard,
-    removeSpace: (id: number) => changeHomeCard(id, null),
+    changeSpace: updateSpaceInLists,
+    removeSpace: (id: number) => updateSpaceInLists(id, null),
     previewChanges,
     endPreview,
   }

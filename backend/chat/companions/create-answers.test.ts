@@ -24,7 +24,7 @@ beforeAll(() => Promise.all([trainTopicClassifiers(), waitForGuides()]))
 beforeEach(() => void (store = new Store(createDataDir())))
 
 const startConversation = (...petIds: number[]) =>
-  createConversationAccess(store).create(XIAOLIN, petIds, petIds.length > 1)
+  createConversationAccess(store).createConversation(XIAOLIN, petIds, petIds.length > 1)
 
 function sendMessage(conversation: Conversation, content: string) {
   const { addMessage } = createConversationAccess(store)

@@ -20,7 +20,7 @@ function getPromptAfter(
   petIds: number[],
   ...sentMessages: [sender: number, content: string, messageType?: Message['messageType']][]
 ) {
-  const { create, addMessage } = createConversationAccess(store)
+  const { createConversation: create, addMessage } = createConversationAccess(store)
   const conversation = create(XIAOLIN, petIds, petIds.length > 1)
   const messages = sentMessages.map(([sender, content, messageType = 'TEXT']): Message => {
     const name = { [CAT]: '年糕', [FISH]: '泡泡', [DOG]: '可乐' }[sender]

@@ -2,7 +2,7 @@ import { useSignedInOperations } from '../../../composables/useSignedInOperation
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import {
-  checkRegistration,
+  getRegistrationStatus,
   getActivity,
   listParticipants,
   registerForActivity,
@@ -22,7 +22,7 @@ import { showToast, useAskUser } from '../../../shell/overlays'
 export const MAX_AVATARS = 10
 
 async function loadActivity(id: string): Promise<ApiResponse<ActivityRecord>> {
-  const [reply, check] = await Promise.all([getActivity(id), checkRegistration(id).catch(() => null)])
+  const [reply, check] = await Promise.all([getActivity(id), getRegistrationStatus(id).catch(() => null)])
   if (!hasSucceeded(reply) || !reply.data) return reply
   const hasRegistered = (hasSucceeded(check) ? check.data : null) ?? reply.data.hasRegistered
   return { ...reply, data: { ...reply.data, hasRegistered } }
@@ -79,7 +79,7 @@ export function useActivity(id: string, getReadOnlyReason: () => string) {
   }
 
   function joinActivity() {
-    if (!operations.ensureAllowed()) return
+    if (!operations.ensureOperationAllowed()) return
     const isJoined = hasActiveRegistration(activity.data.value)
     const closedReason = getClosedReason(activity.data.value)
     if (closedReason && !isJoined) showToast({ title: `活动${closedReason}` })

@@ -63,7 +63,7 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
   }
 
   async function acceptAsBest(answer: AnswerRecord) {
-    if (!operations.ensureAllowed()) return
+    if (!operations.ensureOperationAllowed()) return
     const isAccepted = await askUser({
       title: '采纳答案',
       content: '确定要采纳此答案为最佳答案吗？',

@@ -48,8 +48,8 @@ test('saves the changes if the user leaves right after "save", and keeps changes
 })
 
 test('lets the user edit a cached pet at once, and later updates the fields that the user has not changed', async () => {
-  createResponseCache('pet_7').set(pet)
-  createResponseCache('pet_form_5').set(fieldDefinitions)
+  createResponseCache('pet_7').setCachedData(pet)
+  createResponseCache('pet_form_5').setCachedData(fieldDefinitions)
   const { answer } = openEditPage()
   await waitForInputValues('年糕', '橘色', '鸡肉')
   typeText(2, '三文鱼')

@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
 import type { Id } from '../../../data/community/person'
-import { listCategories, type CategoryNode } from '../../../data/community/topic'
+import { listPostCategories, type CategoryNode } from '../../../data/community/topic'
 import { showToast } from '../../../shell/overlays'
 import type { SelectableUser } from './selectable-user'
 
@@ -44,7 +44,7 @@ export function usePostSettings(postType: 1 | 2) {
   )
 
   const categories = useRecord(async () => {
-    const reply = await listCategories(postType)
+    const reply = await listPostCategories(postType)
     return { ...reply, data: reply.data?.filter(({ type }) => type === postType) }
   })
 

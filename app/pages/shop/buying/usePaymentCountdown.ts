@@ -13,10 +13,10 @@ const WARNING_SECONDS = 300
 const deadlineCache = createResponseCache('pay_until')
 
 function getPaymentDeadline(orderId: string | undefined): number {
-  const cachedDeadline = deadlineCache.get<{ orderId: string; until: number }>()
+  const cachedDeadline = deadlineCache.getCachedData<{ orderId: string; until: number }>()
   if (orderId && cachedDeadline?.orderId === orderId) return cachedDeadline.until
   const until = Date.now() + PAYMENT_SECONDS * 1000
-  deadlineCache.set({ orderId, until })
+  deadlineCache.setCachedData({ orderId, until })
   return until
 }
 

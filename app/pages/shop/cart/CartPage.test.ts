@@ -93,7 +93,7 @@ test('shows the old quantity again if the backend refuses a change', async () =>
 test('keeps products that another page has added, sends only the changed row, and does not continue to the order if that is refused', async () => {
   const createReply = (lamps: number) => ({ code: 0, data: { validList: [row(1, lamps, 990), row(2, 1, 250)] } })
   saveLoginData({ userId: 1, accessToken: 'a' })
-  cartCache.set(createReply(1).data)
+  cartCache.setCachedData(createReply(1).data)
   let answer = (_reply: unknown) => {}
   const calls = stubBackend({
     'GET /app-api/trade/cart/list': () => new Promise((resolve) => (answer = resolve)),
@@ -116,7 +116,7 @@ test('keeps products that another page has added, sends only the changed row, an
 
 test('does not continue to the order if the cart has changed in the meantime', async () => {
   saveLoginData({ userId: 1, accessToken: 'a' })
-  cartCache.set({ validList: [row(1, 1, 990)] })
+  cartCache.setCachedData({ validList: [row(1, 1, 990)] })
   let answer = (_reply: unknown) => {}
   stubBackend({ 'GET /app-api/trade/cart/list': () => new Promise((resolve) => (answer = resolve)) })
   const { host } = mountPage(CartPage)

@@ -97,7 +97,7 @@ test('marks stored notices as read when their tab is opened, and can delete them
   expect(getTitles()).toEqual(['三', '二'])
   expect(storage.get('messageQueue_7')).toMatchObject([{ title: '三', read: true }, { title: '二' }])
   await tapButton('清空')
-  openQuestions.pop()!.answer(true)
+  openQuestions.pop()!.closeQuestion(true)
   await expect.poll(() => messageQueue.value).toEqual([])
   await tapButton('清空')
   expect([openQuestions.length, overlays.toast?.title]).toEqual([0, '无消息记录'])

@@ -48,7 +48,7 @@ const defineSecondaryComponent = (load: AsyncComponentLoader) => ({
 
 const gearCards = (Object.keys(GEAR_PARTS) as GearPart[]).map((part) => ({
   id: part,
-  fits: hasAnyProperty(`${part}_gear`),
+  supportsProduct: hasAnyProperty(`${part}_gear`),
   ...defineSecondaryComponent(async () => {
     const { default: GearSelector } = await import('./GearSelector.vue')
     return () => h(GearSelector, { part })
@@ -60,31 +60,35 @@ export const cards: SpaceCard[] = [
   {
     id: 'feeding',
     component: FeedingCard,
-    fits: hasAnyProperty('manual_feed', 'feeding_guard_minute', 'feed_state'),
+    supportsProduct: hasAnyProperty('manual_feed', 'feeding_guard_minute', 'feed_state'),
   },
-  { id: 'light', component: LightCard, fits: hasAnyProperty('light_on') },
-  { id: 'backLight', component: BackLightCard, fits: hasAnyProperty('back_light_on') },
+  { id: 'light', component: LightCard, supportsProduct: hasAnyProperty('light_on') },
+  { id: 'backLight', component: BackLightCard, supportsProduct: hasAnyProperty('back_light_on') },
   ...gearCards,
-  { id: 'pump', fits: hasAnyProperty('pump_gear'), ...defineSecondaryComponent(() => import('./PumpCard.vue')) },
+  {
+    id: 'pump',
+    supportsProduct: hasAnyProperty('pump_gear'),
+    ...defineSecondaryComponent(() => import('./PumpCard.vue')),
+  },
   {
     id: 'waterChange',
-    fits: hasFunction('start_drain'),
+    supportsProduct: hasFunction('start_drain'),
     ...defineSecondaryComponent(() => import('./WaterChangePanel.vue')),
   },
   {
     id: 'temperature',
-    fits: hasAnyProperty('temp_max', 'temp_min', 'temp_control'),
+    supportsProduct: hasAnyProperty('temp_max', 'temp_min', 'temp_control'),
     ...defineSecondaryComponent(() => import('./TemperatureCard.vue')),
   },
   {
     id: 'switch',
-    fits: (model) => getUserSwitches(model).length > 0,
+    supportsProduct: (model) => getUserSwitches(model).length > 0,
     ...defineSecondaryComponent(() => import('./controls/SwitchControl.vue')),
   },
   {
     id: 'function',
-    fits: (model) => canRunContinuously(model) || getUserFunctions(model).length > 0,
+    supportsProduct: (model) => canRunContinuously(model) || getUserFunctions(model).length > 0,
     ...defineSecondaryComponent(() => import('./controls/FunctionControl.vue')),
   },
-  { id: 'settings', component: SettingsCard, fits: hasThresholds },
+  { id: 'settings', component: SettingsCard, supportsProduct: hasThresholds },
 ]

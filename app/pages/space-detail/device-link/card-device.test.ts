@@ -17,13 +17,13 @@ async function open() {
   const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   space.values.a = { heater_on: false }
   const link = space.createLink()
-  const card = link.addCard({ id: 'switch', fits: () => true })
+  const card = link.addCard({ id: 'switch', supportsProduct: () => true })
   await link.setDevices(space.devices)
   const setHeater = (isOn: boolean, otherOptions = {}) =>
     card.runOperation((device) => device.setProperty('heater_on', isOn), {
       lock: { name: 'heater_on', releaseDelay: 2000 },
       successToast: '加热棒已开启',
-      errorToast: (message) => message || '操作失败',
+      getErrorToast: (message) => message || '操作失败',
       ...otherOptions,
     })
   return { space, card, setHeater, takeToasts: () => space.toasts.splice(0) }
@@ -102,7 +102,7 @@ test('calls a function after confirmation, on the device that was selected befor
       question: { title: '立即喂食', content: '确定要喂食 3 份吗？' },
       lock: { name: 'execute_feeding', releaseDelay: 3000, delayFrom: 'start' },
       successToast: ({ data }) => `喂食成功 ${data!.length} 份`,
-      errorToast: (message) => message || '喂食失败',
+      getErrorToast: (message) => message || '喂食失败',
     })
   space.showConfirm.mockResolvedValueOnce(false)
   expect(await feed()).toBe(false)

@@ -53,7 +53,7 @@ interface OperationOptions<Reply> {
   /**
    * Returns the toast for an error. The message of the error may be empty. Without this function, no toast is shown.
    */
-  errorToast?: (message: string) => string | ToastOptions
+  getErrorToast?: (message: string) => string | ToastOptions
 }
 
 /** The device that a card shows and controls. The user can select another one. All values are reactive. */
@@ -80,7 +80,7 @@ export interface CardDevice extends DeviceCommands {
    * Requests the device's values now, instead of at the next refresh three seconds later. Resolves to false if that
    * failed.
    */
-  refresh(): Promise<boolean>
+  refreshValues(): Promise<boolean>
 
   /**
    * Sends a command for the user: checks whether it is possible, asks for confirmation and shows the result. Resolves
@@ -146,7 +146,7 @@ export function createCardDevice({
     sendCommands: (commands: DeviceCommands) => Promise<Reply>,
     options: OperationOptions<Reply>,
   ) {
-    const { refusals = [], question, lock, isQuiet, successToast, errorToast, onReplyLost } = options
+    const { refusals = [], question, lock, isQuiet, successToast, getErrorToast, onReplyLost } = options
     const deviceId = getDeviceId()
     const refusal = refusals.find(([isRefused]) => isRefused)
     if (refusal) {
@@ -171,8 +171,8 @@ export function createCardDevice({
       return true
     } catch (error) {
       const isReplyLost = onReplyLost && isOutcomeUnknown(error)
-      if (errorToast && !isReplyLost)
-        showToastWithDefaults(errorToast(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
+      if (getErrorToast && !isReplyLost)
+        showToastWithDefaults(getErrorToast(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
       else endLoading()
       if (isReplyLost) onReplyLost()
       return false
@@ -202,7 +202,7 @@ export function createCardDevice({
     hasProperty: (property) => getModel().properties.some(({ id }) => id === property),
     getValue: (property: string) => toCardValue(property, store.getShownValue(getDeviceId(), property)) as never,
     getReportedValue: (property) => toCardValue(property, store.getReportedValue(getDeviceId(), property)) as never,
-    refresh: async () => !!getDeviceId() && reader.tryReadDevice(getDeviceId()),
+    refreshValues: async () => !!getDeviceId() && reader.tryReadDevice(getDeviceId()),
     previewValue: (property, value) => store.previewValue(getDeviceId(), property, value),
     setProperty: (...args) => createCommandsFor(getDeviceId()).setProperty(...args),
     callFunction: (...args) => createCommandsFor(getDeviceId()).callFunction(...args),

@@ -13,7 +13,7 @@ import type { DeviceStore } from './device-store'
 export interface CardRequirements {
   id: string
   /** Whether the card can control devices with this thing model. */
-  fits: (model: ThingModel) => boolean
+  supportsProduct: (model: ThingModel) => boolean
 }
 
 /** After the user has selected another device, the page is blocked for at most this time while its values load. */
@@ -42,8 +42,8 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
   const isDeviceSwitching = ref(false)
 
   /** Registers a card and returns the device that it controls. */
-  function addCard({ id: cardId, fits }: CardRequirements): CardDevice {
-    const availableDevices = computed(() => devices.value.filter((device) => fits(getModel(device))))
+  function addCard({ id: cardId, supportsProduct }: CardRequirements): CardDevice {
+    const availableDevices = computed(() => devices.value.filter((device) => supportsProduct(getModel(device))))
     const currentDevice = computed(() => {
       const findAvailableDevice = (deviceId: string) => availableDevices.value.find(({ id }) => id === deviceId)
       const lastChosen = findAvailableDevice(savedChoices[cardId])

@@ -11,13 +11,13 @@ afterEach(() => {
 
 const advanceTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 const REPORT = '/device/tank/a/properties/report'
-const LIGHT_CARD = { id: 'light', fits: () => true }
+const LIGHT_CARD = { id: 'light', supportsProduct: () => true }
 
 /** Connects to the devices like the space page does, with a card that can control any device. */
 async function openSpace(space: ReturnType<typeof createTestSpace>) {
   const link = space.createLink()
   const card = link.addCard(LIGHT_CARD)
-  link.resume()
+  link.resumeUpdates()
   await link.setDevices(space.devices)
   FakeSocket.newest.acceptConnection()
   return { link, card }
@@ -70,7 +70,7 @@ test('reads all values and opens a new websocket when the page is shown again, e
   space.values.a = { light_on: true }
   const token = space.replies['GET /app-api/iot/device/getwstoken']
   space.replies['GET /app-api/iot/device/getwstoken'] = new Error('no network')
-  link.resume()
+  link.resumeUpdates()
   await advanceTime(0)
   expect(card.getValue('light_on')).toBe(true)
   await advanceTime(120_000)
@@ -160,7 +160,7 @@ test('gives a card the first suitable online device, until the user selects anot
   ])
   const lamp = { code: 0, data: { metadata: createModel('light_on') } }
   space.replies['GET /app-api/iot/device/product/lamp'] = lamp
-  const card = { id: 'light', fits: ({ properties }: { properties: unknown[] }) => properties.length > 0 }
+  const card = { id: 'light', supportsProduct: ({ properties }: { properties: unknown[] }) => properties.length > 0 }
   const openPage = async () => {
     const link = space.createLink()
     const lights = link.addCard(card)

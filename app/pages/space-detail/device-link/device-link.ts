@@ -84,7 +84,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
      * Call this whenever the page becomes visible. Requests all values, because reports may have been missed, and opens
      * a new websocket, because the old one may be dead.
      */
-    resume(): void {
+    resumeUpdates(): void {
       isPageShown = true
       reader.clearPendingReads()
       refreshDevices()

@@ -19,7 +19,7 @@ export function createReportReceiver(
     return { name: device?.name ?? '', events: reader.getModel(device).events }
   })
   const connectionCount = ref(0)
-  const socket = createDeviceSocket({ open: () => connectionCount.value++, message: handleWebSocketMessage })
+  const socket = createDeviceSocket({ onConnected: () => connectionCount.value++, onMessage: handleWebSocketMessage })
   /** Whether the websocket has reported values since the last refresh. */
   let hasReceivedValues = false
   /**

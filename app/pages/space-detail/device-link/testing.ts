@@ -126,11 +126,11 @@ export function createTestSpace(
     watch(
       () => openQuestions.length,
       async () => {
-        const { question, answer } = openQuestions.pop() ?? {}
+        const { question, closeQuestion } = openQuestions.pop() ?? {}
         if (!question) return
         const isAgreed = await showConfirm(question)
         if (isAgreed) await question.onConfirm?.()
-        answer!(isAgreed)
+        closeQuestion!(isAgreed)
       },
       watchOptions,
     )

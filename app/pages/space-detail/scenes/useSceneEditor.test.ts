@@ -259,7 +259,7 @@ test('asks before closing only if changes would be lost', async () => {
 
   editor.values.name = '晚安'
   const left = editor.keepDraftOrDiscard()
-  openQuestions.at(-1)!.answer(false)
+  openQuestions.at(-1)!.closeQuestion(false)
   expect(await left).toBe(false)
 
   await save()
@@ -272,7 +272,7 @@ test('keeps the draft of a new scene when the editor is closed, and asks before 
   expect(await editor.keepDraftOrDiscard()).toBe(true)
 
   const given = editor.askToDiscardChanges()
-  openQuestions.at(-1)!.answer(false)
+  openQuestions.at(-1)!.closeQuestion(false)
   expect(await given).toBe(false)
   editor.discardDraft()
 })

@@ -67,7 +67,7 @@ export function useContinuousRun(device: CardDevice) {
       (commands) => commands.callFunction(START_CONTINUOUS_RUN, { duration: minutes }),
       {
         successToast: '已进入持续运行',
-        errorToast: (message) => message || '操作失败',
+        getErrorToast: (message) => message || '操作失败',
         onReplyLost() {
           // The device may be running. Saving the run lets the user stop it.
           saveRunStart()
@@ -81,7 +81,8 @@ export function useContinuousRun(device: CardDevice) {
   /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
   async function showStopResultAfterLostReply(deviceId: string): Promise<void> {
     // If the user has selected another device since, its state doesn't say anything about this command.
-    const hasReply = (await device.refresh()) && device.id === deviceId && device.hasProperty('continuous_operation')
+    const hasReply =
+      (await device.refreshValues()) && device.id === deviceId && device.hasProperty('continuous_operation')
     if (hasReply && !isRunning.value) showToast({ title: STOPPED_TEXT, type: 'success', centered: true })
     else showToast({ title: '没有收到设备的回应，可能仍在运行', type: 'warning', simple: true, duration: 4000 })
   }
@@ -91,7 +92,7 @@ export function useContinuousRun(device: CardDevice) {
     const isDone = await device.runOperation((commands) => commands.callFunction(STOP_CONTINUOUS_RUN), {
       question: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
       successToast: STOPPED_TEXT,
-      errorToast: (message) => message || '操作失败',
+      getErrorToast: (message) => message || '操作失败',
       onReplyLost: () => void showStopResultAfterLostReply(id),
     })
     if (isDone) saveRunEnd(id)

@@ -45,7 +45,7 @@ test('names the feeder in the question if there are several, and warns if anothe
     questions.push(question.content)
     return false
   })
-  link.resume()
+  link.resumeUpdates()
   await vi.waitFor(() => FakeSocket.newest.acceptConnection())
   await tapButton('立即喂食1份')
   expect(questions).toEqual(['确定要用“设备a”喂食 1 份吗？', '刚刚喂过了，确定要用“设备a”喂食 1 份吗？'])

@@ -21,7 +21,7 @@ async function openPage() {
   const { page } = mountPage(
     defineComponent(() => {
       const link = home.createLink()
-      const filter = link.addCard({ id: 'filter', fits: () => true })
+      const filter = link.addCard({ id: 'filter', supportsProduct: () => true })
       filterPause = useFilterPause({ filter, feedProtectionTime: () => minutes.value })
       void link.setDevices(home.devices)
       return () => null

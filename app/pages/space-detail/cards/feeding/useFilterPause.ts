@@ -59,7 +59,7 @@ export function useFilterPause({ filter, feedProtectionTime }: FilterPauseOption
       {
         successToast: { title: `过滤器已关闭${minutes}分钟`, type: 'info', simple: true },
         onReplyLost: startFilterProtectionTimer,
-        errorToast(message) {
+        getErrorToast(message) {
           sendRestart = undefined
           return message || '关闭过滤器失败'
         },

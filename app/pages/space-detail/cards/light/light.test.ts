@@ -161,7 +161,7 @@ test('replaces one favourite colour by sending the whole list', async () => {
   const home = createTestSpace()
   home.values.a = LIT
   const link = home.createLink()
-  const lamp = link.addCard({ id: 'light', fits: () => true })
+  const lamp = link.addCard({ id: 'light', supportsProduct: () => true })
   await link.setDevices(home.devices)
   const { favorites, saveCustomColor } = useLight(lamp, { trackOperation: () => {}, openCustomColor: () => {} })
   await saveCustomColor('#FF0000', 0)

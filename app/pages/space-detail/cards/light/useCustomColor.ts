@@ -39,7 +39,7 @@ export function useCustomColor(device: CardDevice, light: keyof typeof LIGHT_PRO
     const isDone = await device.runOperation((commands) => commands.setProperty(color, rgbw, sideEffects), {
       refusals: [[!device.getValue(on) || !device.isOnline]],
       isQuiet: true,
-      errorToast: () => ({ title: '颜色设置失败', duration: 1500 }),
+      getErrorToast: () => ({ title: '颜色设置失败', duration: 1500 }),
     })
     if (isDone) addRecentColor(hex)
   }

@@ -23,7 +23,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
       // Each lamp can be switched separately, so each has its own lock.
       lock: { name: `light_on ${lamp.value}`, releaseDelay: 2000 },
       successToast: { type: 'light', switchState: isOn },
-      errorToast: (message) => message || '操作失败',
+      getErrorToast: (message) => message || '操作失败',
     })
   }
 
@@ -39,7 +39,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
         [mode === lamp.value],
       ],
       lock: { name: 'light_ctrl_sele_silent', releaseDelay: 1000 },
-      errorToast: (message) => message || '切换失败',
+      getErrorToast: (message) => message || '切换失败',
     })
   }
 
@@ -52,7 +52,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
         [!device.hasProperty('lighting_effect'), '设备不支持灯效控制'],
       ],
       lock: { name: 'lighting_effect', releaseDelay: 2000 },
-      errorToast: (message) => message || '模式切换失败',
+      getErrorToast: (message) => message || '模式切换失败',
     })
   }
 
@@ -64,7 +64,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
       {
         refusals: [[!device.id, '请先选择设备'], getOfflineRefusal(device)],
         successToast: { title: '设置成功', duration: 1000 },
-        errorToast: () => '设置失败',
+        getErrorToast: () => '设置失败',
       },
     )
     if (!isDone) return
@@ -77,7 +77,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
     return device.runOperation((commands) => commands.setProperty('favorite_color_array', colors), {
       refusals: [[!device.id, '请先选择设备']],
       successToast: '颜色已保存',
-      errorToast: () => '保存失败',
+      getErrorToast: () => '保存失败',
     })
   }
 
