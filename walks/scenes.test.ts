@@ -106,7 +106,7 @@ test('an owner uses scene templates, and must choose a device only if several de
   await page.getByText('当主缸管家水温小于22℃时，让主缸管家开启加热棒').waitFor()
 })
 
-test('a guest of a tank does not see its scenes', async () => {
+test('a recipient of a shared tank does not see its scenes', async () => {
   const { page } = await createPhone({ signedInAs: '13800000003' })
   await page.goto(TANK)
   await page.getByRole('region', { name: '灯光控制' }).waitFor()

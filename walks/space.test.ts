@@ -46,7 +46,7 @@ test('an owner sees live data of a tank, adds a lamp and a dog to it, and remove
   await findRow('主缸管家').waitFor({ state: 'detached', timeout: 6000 })
 })
 
-test('a guest of a tank can’t change its devices, and must confirm before leaving it', async () => {
+test('a recipient of a shared tank can’t change its devices, and must confirm before leaving it', async () => {
   const { page } = await createPhone({ signedInAs: '13800000003' })
   await page.goto(TANK)
   await page.getByText('受邀').waitFor()

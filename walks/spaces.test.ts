@@ -22,7 +22,7 @@ test('a user with 25 spaces scrolls to the last one, opens it, and finds the lis
   expect(await cards.count()).toBe(25)
 })
 
-test('an owner changes picture, name and cover of a space; a guest sees the changes, but can’t make any', async () => {
+test('an owner changes picture, name and cover of a space; a recipient sees the changes, but can’t make any', async () => {
   const { page } = await createPhone({ signedInAs: '13800000001' })
   await page.goto(SPACES)
   const tank = page.getByRole('article', { name: '客厅鱼缸' })
