@@ -10,9 +10,16 @@ import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 
-/** Level 10 of 11, because the highest level takes three times as long and makes the files only 1 % smaller. */
-const brotliOptions = { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }
-const compressors = { gz: promisify(gzip), br: (text) => promisify(brotliCompress)(text, brotliOptions) }
+/**
+ * The highest level takes three times as long and makes the files only 1 % smaller. So it is used only for the script
+ * that every user loads first.
+ */
+const getBrotliLevel = (name) => (name.startsWith('assets/index-') ? 11 : 10)
+const compressors = {
+  gz: (text) => promisify(gzip)(text),
+  br: (text, name) =>
+    promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: getBrotliLevel(name) } }),
+}
 const TEXT_FILE = /\.(js|css|html|json|svg|webmanifest)$/
 
 // Lets more urgent processes run first. This line must run before the compression, because its threads inherit the
@@ -26,7 +33,7 @@ async function compressFile(folder, name) {
     if (existsSync(copy)) continue
     await mkdir(dirname(copy), { recursive: true })
     // Writes the file with another name first, so that the backend never sends an incomplete file.
-    await writeFile(`${copy}.part`, await compressText(await readFile(join(root, folder, name))))
+    await writeFile(`${copy}.part`, await compressText(await readFile(join(root, folder, name)), name))
     await rename(`${copy}.part`, copy)
   }
 }
