@@ -25,8 +25,8 @@ export function requireData<Data>(reply: ApiResponse<Data>): Data {
 
 interface LatestLoaderOptions {
   /** Returns the values that decide what is loaded, such as an id or a selected tab. */
-  reloadWhenChanged?: () => unknown
-  /** Called when the result of `reloadWhenChanged` has changed since the last request. Should load the data again. */
+  getRequestKey?: () => unknown
+  /** Called when the result of `getRequestKey` has changed since the last request. Should load the data again. */
   reload: () => void
   /** Called at sign-out. Should remove the user's data from the screen. */
   clearData: () => void
@@ -36,23 +36,23 @@ interface LatestLoaderOptions {
 
 /**
  * Creates a loader for data that is requested repeatedly. Only the reply to the latest request counts. A reply is also
- * ignored if the user has signed out, the component was unmounted, or the result of `reloadWhenChanged` has changed.
+ * ignored if the user has signed out, the component was unmounted, or the result of `getRequestKey` has changed.
  */
 export function createLoaderForLatestReply({
-  reloadWhenChanged: getWatchedValues,
+  getRequestKey,
   reload,
-  clearData: clear,
+  clearData,
   failed = '加载失败',
 }: LatestLoaderOptions) {
   let latestRequest = 0
-  const serializeWatchedValues = () => JSON.stringify([getWatchedValues?.()])
+  const serializeWatchedValues = () => JSON.stringify([getRequestKey?.()])
   let valuesAtRequest: string | undefined
   /** Ignores the replies to all requests that are still running. */
   const ignoreRunningRequests = () => void latestRequest++
 
   function clearDataAtSignOut() {
     ignoreRunningRequests()
-    clear()
+    clearData()
   }
   if (getCurrentScope()) {
     onScopeDispose(ignoreRunningRequests)

@@ -64,7 +64,7 @@ test('shows the reply to the latest request, even if an older one arrives later'
 
 test('loads again when the selection changes, and removes the old rows if that fails', async () => {
   const kind = ref('cats')
-  const { requests, list, ids, load } = createList({ reloadWhenChanged: () => kind.value })
+  const { requests, list, ids, load } = createList({ getFilters: () => kind.value })
   await load(list.refresh, page(rows(1, 10), 12))
   kind.value = 'fish'
   await nextTick()

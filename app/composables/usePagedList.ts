@@ -26,7 +26,7 @@ interface PagedListOptions<Raw, Item> {
    * Returns the values that decide what the list contains, such as a tab or a search word. The list loads again when
    * they change. Debounce typed text with `useDebounced`.
    */
-  reloadWhenChanged?: () => unknown
+  getFilters?: () => unknown
   /** Stores the first page, which is shown until the backend replies. */
   cache?: ResponseCache
   /** Shown if an error has no message of its own. */
@@ -68,12 +68,12 @@ function getUnrefreshedRows<Item extends Identified>(
  * `<PagedList :list="spaces">` shows the list and keeps it up to date.
  *
  *     const spaces = usePagedList((page) => listSpaces({ ...page, kind: kind.value }), {
- *       reloadWhenChanged: () => kind.value,
+ *       getFilters: () => kind.value,
  *     })
  */
 export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   requestPage: (page: PageQuery) => Promise<ApiResponse<PageOf<Raw>>>,
-  { pageSize = 10, toItems, loadDetails, reloadWhenChanged, cache, failed }: PagedListOptions<Raw, Item> = {},
+  { pageSize = 10, toItems, loadDetails, getFilters, cache, failed }: PagedListOptions<Raw, Item> = {},
 ) {
   /** The loaded rows. Each change creates a new array. */
   const items = shallowRef<Item[]>([])
@@ -97,7 +97,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
   const recentChanges = new Map<string, Partial<Item> | null>()
 
   const loader = createLoaderForLatestReply({
-    reloadWhenChanged,
+    getRequestKey: getFilters,
     reload: loadNewlySelectedList,
     clearData: clearList,
     failed,

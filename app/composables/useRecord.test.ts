@@ -16,7 +16,7 @@ function createRecord() {
   const requests: { id: number; answer: (reply: ApiResponse<Pet>) => void }[] = []
   const ask = () => new Promise<ApiResponse<Pet>>((answer) => requests.push({ id: id.value, answer }))
   const pet = effectScope().run(() =>
-    useRecord(ask, { reloadWhenChanged: () => id.value, cache: createResponseCache(() => `pet_${id.value}`) }),
+    useRecord(ask, { getRecordKey: () => id.value, cache: createResponseCache(() => `pet_${id.value}`) }),
   )!
   return { id, requests, pet }
 }
@@ -48,7 +48,7 @@ test('has no record and no error if there is nothing to load, and keeps the same
   const id = ref(0)
   const reply = { code: 0, data: { name: '年糕' } }
   const ask = () => (id.value ? Promise.resolve(structuredClone(reply)) : null)
-  const pet = effectScope().run(() => useRecord<Pet>(ask, { reloadWhenChanged: () => id.value }))!
+  const pet = effectScope().run(() => useRecord<Pet>(ask, { getRecordKey: () => id.value }))!
   expect([await pet.refresh(), pet.isKnown.value, pet.errorMessage.value]).toEqual([true, false, ''])
   id.value = 1
   await expect.poll(() => pet.data.value?.name).toBe('年糕')

@@ -5,7 +5,7 @@ import { createLoaderForLatestReply, requireData } from './latest-loader'
 
 interface RecordOptions {
   /** Returns the values that decide which record is loaded, such as its id. When they change, another one is loaded. */
-  reloadWhenChanged?: () => unknown
+  getRecordKey?: () => unknown
   /** Stores the record, which is shown until the backend replies. */
   cache?: ResponseCache
   /** Shown if an error has no message of its own. */
@@ -17,13 +17,13 @@ interface RecordOptions {
  * request counts, and only while the same user is signed in. The component `<LoadedContent :source="pet">` shows the
  * record or a placeholder, and keeps it up to date.
  *
- *     const pet = useRecord(() => getPet(id.value), { reloadWhenChanged: () => id.value })
+ *     const pet = useRecord(() => getPet(id.value), { getRecordKey: () => id.value })
  *
  * `requestRecord` can return null if there is nothing to load.
  */
 export function useRecord<Data>(
   requestRecord: () => Promise<ApiResponse<Data>> | null,
-  { reloadWhenChanged, cache, failed }: RecordOptions = {},
+  { getRecordKey, cache, failed }: RecordOptions = {},
 ) {
   /** The record. Replaced by a new object only when a field has changed. */
   const data = shallowRef<Data | null>(null)
@@ -47,7 +47,7 @@ export function useRecord<Data>(
   let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
 
   const loader = createLoaderForLatestReply({
-    reloadWhenChanged,
+    getRequestKey: getRecordKey,
     reload: loadNewlySelectedRecord,
     clearData: clearRecord,
     failed,

@@ -19,7 +19,7 @@ interface SpaceListOptions {
 export function useSpaces({ kind: getKind = () => undefined, ...options }: SpaceListOptions) {
   const spaces = usePagedList<SpaceRecord>((page) => listSpaces({ ...page, catatoryType: getKind() }), {
     ...options,
-    reloadWhenChanged: getKind,
+    getFilters: getKind,
   })
   onScopeDispose(onSpaceChange(({ id, changes }) => (changes ? spaces.change(id, changes) : spaces.remove(id))))
   useIntervalWhileShown(SHARE_CHECK_INTERVAL, () => void (spaces.items.value.some(isInvited) && spaces.refresh()))

@@ -66,8 +66,8 @@ export const startGroupConversation = (petIds: Id[]) =>
     record: { petIds },
     sendCreateRequest: () =>
       request<number>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petIds, conversationType: 'GROUP' } }),
-    listExistingRecords: () => listConversations(),
-    matchesNewRecord: ({ conversationType, participant = [] }) =>
+    loadPossibleDuplicates: () => listConversations(),
+    isDuplicate: ({ conversationType, participant = [] }) =>
       conversationType === 'GROUP' && participant.map(({ id }) => id).join() === petIds.join(),
   })
 

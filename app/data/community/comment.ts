@@ -66,11 +66,11 @@ export function addComment(postId: Id, content: string, target?: ReplyTarget | n
     kind: 'comment',
     record: data,
     sendCreateRequest: () => request<number>({ url: COMMUNITY.COMMENT_ADD, method: 'POST', data }),
-    listExistingRecords: () =>
+    loadPossibleDuplicates: () =>
       target
         ? listReplies(target.topLevelId, { pageNo: 1, pageSize: 100 })
         : listComments(postId, { pageNo: 1, pageSize: 20 }),
-    matchesNewRecord: (comment) => isMe(comment.commentUserId) && comment.commentContent === content,
+    isDuplicate: (comment) => isMe(comment.commentUserId) && comment.commentContent === content,
   })
 }
 

@@ -71,8 +71,8 @@ export const addAnswer = (questionId: Id, content: string): Promise<ApiResponse<
         method: 'POST',
         data: { content },
       }),
-    listExistingRecords: () => listAnswers(questionId),
-    matchesNewRecord: (answer) => isMe(answer.userId ?? answer.creator) && answer.content === content,
+    loadPossibleDuplicates: () => listAnswers(questionId),
+    isDuplicate: (answer) => isMe(answer.userId ?? answer.creator) && answer.content === content,
   })
 
 export const acceptAnswer = (questionId: Id, answerId: Id) =>
@@ -89,8 +89,8 @@ export function publishQuestion(title: string, content: string): Promise<ApiResp
     record: { userId, title, content },
     sendCreateRequest: () =>
       request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
-    listExistingRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
-    matchesNewRecord: (question) => question.title === title && (question.content ?? '') === content,
+    loadPossibleDuplicates: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
+    isDuplicate: (question) => question.title === title && (question.content ?? '') === content,
   })
 }
 

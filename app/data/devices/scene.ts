@@ -61,9 +61,9 @@ export const createScene = (scene: SceneChanges) =>
     kind: 'scene',
     record: scene,
     sendCreateRequest: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
-    listExistingRecords: () => listScenes(String(scene.spaceId ?? '')),
-    matchesNewRecord: ({ isSystem, name }) => !isSystem && name === scene.name,
-    isRecordStillEmpty: async (existingScene) => (await countTasks(existingScene)) === 0,
+    loadPossibleDuplicates: () => listScenes(String(scene.spaceId ?? '')),
+    isDuplicate: ({ isSystem, name }) => !isSystem && name === scene.name,
+    isDuplicateEmpty: async (existingScene) => (await countTasks(existingScene)) === 0,
   })
 
 export const updateScene = (scene: SceneChanges & { id: Id }) =>
@@ -102,8 +102,8 @@ export const createSceneAction = (action: ActionChanges, boundActionIds: readonl
     kind: 'scene_task',
     record: action,
     sendCreateRequest: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
-    listExistingRecords: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
-    matchesNewRecord: ({ id, config }) =>
+    loadPossibleDuplicates: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
+    isDuplicate: ({ id, config }) =>
       !boundActionIds.map(String).includes(String(id)) &&
       (typeof config === 'string' ? config : JSON.stringify(config)) === JSON.stringify(action.sceneRule),
   })

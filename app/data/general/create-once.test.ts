@@ -24,8 +24,8 @@ function createPlantList() {
         if (!hasReply) throw new TransportFailure('request:fail timeout')
         return { code: 0, data: id }
       },
-      listExistingRecords: async () => ({ code: 0, data: plants }),
-      matchesNewRecord: (plant) => plant.name === name,
+      loadPossibleDuplicates: async () => ({ code: 0, data: plants }),
+      isDuplicate: (plant) => plant.name === name,
     })
   return { plants, createPlant }
 }

@@ -14,15 +14,15 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
   /** The data of the new record. */
   record: object
   sendCreateRequest: () => Promise<ApiResponse<Id>>
-  /** Lists the records that already exist, to check whether the new record is among them. */
-  listExistingRecords: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
-  /** Whether an existing record has the data of the new one. */
-  matchesNewRecord: (existingRecord: Listed) => boolean
+  /** Loads the existing records among which the new one may be. Called if the reply to an earlier request was lost. */
+  loadPossibleDuplicates: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
+  /** Whether an existing record has the same data as the new one. */
+  isDuplicate: (existingRecord: Listed) => boolean
   /**
-   * Whether an existing record is still empty. Only needed for records that users fill after creating them, such as
-   * albums. An album that already contains photos can't be the new album, even if it has the same title.
+   * Whether a duplicate is still empty. Only needed for records that users fill after creating them, such as albums. An
+   * album that already contains photos can't be the new album, even if it has the same title.
    */
-  isRecordStillEmpty?: (existingRecord: Listed) => Promise<boolean>
+  isDuplicateEmpty?: (existingRecord: Listed) => Promise<boolean>
 }
 
 /** Maximum number of stored texts for one type of record. */
@@ -50,9 +50,9 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   kind,
   record,
   sendCreateRequest,
-  listExistingRecords,
-  matchesNewRecord,
-  isRecordStillEmpty: isRecordStillEmpty = async () => true,
+  loadPossibleDuplicates: listExistingRecords,
+  isDuplicate: matchesNewRecord,
+  isDuplicateEmpty = async () => true,
 }: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
   const recordText = JSON.stringify(record)
   const unansweredRecords = createStoredTextList(`unanswered_${kind}`)
@@ -67,7 +67,7 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
     const existingRecords = Array.isArray(reply.data) ? reply.data : reply.data?.list
     for (const existingRecord of existingRecords?.filter(matchesNewRecord) ?? [])
-      if (!createdIds.hasText(String(existingRecord.id)) && (await isRecordStillEmpty(existingRecord)))
+      if (!createdIds.hasText(String(existingRecord.id)) && (await isDuplicateEmpty(existingRecord)))
         return { code: 0, data: existingRecord.id }
     return undefined
   }

@@ -70,9 +70,9 @@ export function createAlbum(petId: number | string, title: string, description =
       // The backend returns either the id or a record with the id.
       return { ...reply, data: typeof reply.data === 'object' ? reply.data?.id : reply.data }
     },
-    listExistingRecords: () => listAlbums(petId),
-    matchesNewRecord: (album) => album.title === title && !album.isAuto,
-    isRecordStillEmpty: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
+    loadPossibleDuplicates: () => listAlbums(petId),
+    isDuplicate: (album) => album.title === title && !album.isAuto,
+    isDuplicateEmpty: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
   })
 }
 

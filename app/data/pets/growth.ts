@@ -107,13 +107,13 @@ export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse>
     kind: 'growth_record',
     record,
     sendCreateRequest: () => request<number>({ url: PET.GROWTH_CREATE, method: 'POST', data: record }),
-    listExistingRecords: () =>
+    loadPossibleDuplicates: () =>
       listGrowthRecords(
         { petId: String(record.petId), categoryId: '' },
         { start: recordTime, end: recordTime },
         { pageNo: 1, pageSize: 50 },
       ),
-    matchesNewRecord: (existingRecord) => getComparableContent(existingRecord) === getComparableContent(record),
+    isDuplicate: (existingRecord) => getComparableContent(existingRecord) === getComparableContent(record),
   })
 }
 

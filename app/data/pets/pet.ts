@@ -138,8 +138,8 @@ export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
     kind: 'pet',
     record: pet,
     sendCreateRequest: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
-    listExistingRecords: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
-    matchesNewRecord: (existingPet) =>
+    loadPossibleDuplicates: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
+    isDuplicate: (existingPet) =>
       existingPet.name === name && (existingPet.avatar ?? '') === avatar && (existingPet.spaceId ?? null) === spaceId,
   })
   if (hasSucceeded(reply)) updatePetCounter(type, 1)

@@ -33,8 +33,8 @@ export const createAddress = (fields: AddressFields) =>
     kind: 'address',
     record: fields,
     sendCreateRequest: () => request({ url: ADDRESS.CREATE, method: 'POST', data: fields }),
-    listExistingRecords: listAddresses,
-    matchesNewRecord: ({ name, mobile, areaId, detailAddress }) =>
+    loadPossibleDuplicates: listAddresses,
+    isDuplicate: ({ name, mobile, areaId, detailAddress }) =>
       name === fields.name &&
       mobile === fields.mobile &&
       String(areaId) === fields.areaId &&

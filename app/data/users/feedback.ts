@@ -46,8 +46,8 @@ export const createFeedback = (data: NewFeedback) =>
     kind: 'feedback',
     record: data,
     sendCreateRequest: () => request<number>({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data }),
-    listExistingRecords: () => listFeedback({ pageNo: 1, pageSize: 20 }),
-    matchesNewRecord: ({ problemDesc }) => problemDesc === data.problemDesc,
+    loadPossibleDuplicates: () => listFeedback({ pageNo: 1, pageSize: 20 }),
+    isDuplicate: ({ problemDesc }) => problemDesc === data.problemDesc,
   })
 
 export const listFeedback = (page: PageQuery) =>

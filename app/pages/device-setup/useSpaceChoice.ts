@@ -18,11 +18,11 @@ export function useSpaceChoice(productId: Ref<string>, deviceName: Ref<string>) 
 
   const getProductId = () => productId.value
   const existingSpaces = useRecord(() => listSpacesForNewDevice(productId.value), {
-    reloadWhenChanged: getProductId,
+    getRecordKey: getProductId,
   })
   const spaceTemplates = useRecord(
     async () => (productId.value ? listSpaceTemplatesForDevice(productId.value) : { code: 0, data: [] }),
-    { reloadWhenChanged: getProductId },
+    { getRecordKey: getProductId },
   )
   const selectedSpace = computed(() => existingSpaces.data.value?.find(({ id }) => id === selectedId.value))
   function getSelectedOrFirstTemplateId() {

@@ -15,7 +15,7 @@ export function useFriends(keyword: () => string) {
   const operations = useSignedInOperations()
   const requests = usePagedList<CommunityUser>(listFriendRequests, { cache: createResponseCache('friend_requests') })
   /** If there is no keyword, the backend returns recommended users. */
-  const people = usePagedList((page) => searchPeople(keyword(), page), { reloadWhenChanged: keyword })
+  const people = usePagedList((page) => searchPeople(keyword(), page), { getFilters: keyword })
   useAutoRefresh(() => requests)
 
   function markAsAddedFriend({ id }: CommunityUser) {

@@ -15,7 +15,7 @@ export function useBreedSearch() {
   const foundBreeds = usePagedList(
     async (page) =>
       debouncedText.value ? getPetVarietyPage({ ...page, name: debouncedText.value }) : { code: 0, data: [] },
-    { pageSize: 100, reloadWhenChanged: () => debouncedText.value },
+    { pageSize: 100, getFilters: () => debouncedText.value },
   )
   /**
    * The found breeds that match the current text. The user may have typed more letters since the last request, so some

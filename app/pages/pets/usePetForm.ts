@@ -42,7 +42,7 @@ export function usePetForm(
     Object.fromEntries(Object.entries({ ...storedValues, ...changedValues.value }).filter(([, value]) => value !== ''))
   /** The definitions of the fields. Pass them to `LoadedContent`, which shows a placeholder until they are loaded. */
   const definitions = useRecord(() => (getCategoryId() ? listFormFields(getCategoryId()!) : null), {
-    reloadWhenChanged: getCategoryId,
+    getRecordKey: getCategoryId,
     cache: createResponseCache(() => `pet_form_${getCategoryId()}`),
   })
   // Loads the definitions. Without this first call, `useRecord` would not load them when the category changes either.

@@ -40,7 +40,7 @@ export function useUserPosts(userId: () => Id) {
     {
       pageSize: 20,
       toItems: (records) => records.map(toPostTile),
-      reloadWhenChanged: buildPostListKey,
+      getFilters: buildPostListKey,
       cache: createResponseCacheByKey('profile_posts', buildPostListKey),
     },
   )

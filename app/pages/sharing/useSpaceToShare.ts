@@ -41,7 +41,7 @@ export function useSpaceToShare(requestedId?: string) {
   const bindings = useRecord(
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
     {
-      reloadWhenChanged: () => space.value?.id,
+      getRecordKey: () => space.value?.id,
       cache: { getCachedData: getCachedSpaceDevices, setCachedData: cacheSpaceDevices },
       failed: '加载设备列表失败',
     },

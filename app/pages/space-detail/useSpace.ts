@@ -42,13 +42,13 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
   const id = computed(() => (petId ? String(pet.data.value?.spaceId ?? '') : spaceId))
   const getSpaceId = () => id.value
   const spaceRecord = useRecord(() => (id.value ? loadSpace(id.value) : null), {
-    reloadWhenChanged: getSpaceId,
+    getRecordKey: getSpaceId,
     cache: createSpaceCache(getSpaceId),
   })
   const contents = useRecord<SpaceContents>(
     () => (id.value ? getSpaceContents(id.value, currentContents.value) : null),
     {
-      reloadWhenChanged: getSpaceId,
+      getRecordKey: getSpaceId,
       cache: createSpaceContentsCache(getSpaceId),
     },
   )

@@ -41,7 +41,7 @@ export function useCategoryChoice() {
     return reply
   }
   const categories = useRecord(listCategories, {
-    reloadWhenChanged: () => kind.value,
+    getRecordKey: () => kind.value,
     cache: createResponseCache(() => `pet_categories_${kind.value}_`),
     failed: '加载分类失败',
   })

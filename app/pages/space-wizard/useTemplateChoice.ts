@@ -10,7 +10,7 @@ export function useTemplateChoice(category: Readonly<Ref<CategoryRecord | null>>
   const chosenId = ref<number | null>(null)
   const templates = useRecord(
     async () => (category.value ? listSpaceTemplates(category.value.id) : { code: 0, data: [] }),
-    { reloadWhenChanged: () => category.value?.id },
+    { getRecordKey: () => category.value?.id },
   )
   // After this first call, the templates load whenever the category changes. So they are there before the user needs
   // them.

@@ -10,7 +10,7 @@ export function useCartoonChoice({ changeSpace }: SpaceList) {
   const isOpen = ref(false)
   const spaceId = ref(0)
   const pets = useRecord(() => listPetsInSpace(spaceId.value), {
-    reloadWhenChanged: () => spaceId.value,
+    getRecordKey: () => spaceId.value,
     failed: '获取宠物列表失败',
   })
 

@@ -41,7 +41,7 @@ export function useCommentThread(
   const sorting = ref<CommentSorting>('time')
   const comments = usePagedList<CommentRecord>((page) => listComments(postId, page, sorting.value), {
     pageSize: options.pageSize,
-    reloadWhenChanged: () => sorting.value,
+    getFilters: () => sorting.value,
   })
   const replies = useReplies(comments, sorting, options)
 

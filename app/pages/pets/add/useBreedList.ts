@@ -32,7 +32,7 @@ export function useBreedList(draft: PetDraft, spaceTemplateId?: number) {
   const categories = useRecord(
     () => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: draft.type, spaceTemplateId }),
     {
-      reloadWhenChanged: () => draft.type,
+      getRecordKey: () => draft.type,
       cache: createResponseCache(() => `pet_categories_${draft.type}_${spaceTemplateId ?? ''}`),
       failed: '加载分类失败',
     },

@@ -38,10 +38,10 @@ export function usePetSpaceChoice(
       getCategoryId()
         ? listSpacesForPet({ pageNo: 1, pageSize: 100, catatoryId: getCategoryId()!, spaceTemplateId })
         : null,
-    { reloadWhenChanged: getCategoryId },
+    { getRecordKey: getCategoryId },
   )
   const templates = useRecord(() => (getCategoryId() ? listSpaceTemplates(getCategoryId()!) : null), {
-    reloadWhenChanged: getCategoryId,
+    getRecordKey: getCategoryId,
   })
   // Loads both lists as soon as the user has selected a category, because a later step needs them. Without these first
   // calls, `useRecord` would not load the lists when the category changes.

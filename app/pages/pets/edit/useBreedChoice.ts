@@ -16,7 +16,7 @@ export function useBreedChoice(pet: Readonly<Ref<PetRecord | null>>, changes: Pe
     (page) => getPetVarietyPage({ ...page, catatoryId: changes.catatoryId, isAllStatus: true }),
     {
       pageSize: 100,
-      reloadWhenChanged: () => changes.catatoryId,
+      getFilters: () => changes.catatoryId,
     },
   )
   // Loads all pages, because the sheet shows all breeds.

@@ -112,7 +112,7 @@ export function useProducts(
 
   const list = usePagedList<SpuRecord>((page) => listProducts(page, { ...getQuery(), ...filters.value.sort.order }), {
     pageSize: 20,
-    reloadWhenChanged: () => [getQuery(), filters.value.sort.order],
+    getFilters: () => [getQuery(), filters.value.sort.order],
     failed: '加载失败，请重试',
   })
   const visibleProducts = computed(() =>

@@ -30,7 +30,7 @@ export function useSmartScenes(host: SceneHost) {
   const requestScenes = async () => (host.getSpaceId() ? listScenes(host.getSpaceId()) : { code: 0, data: [] })
   const list = usePagedList<SceneRecord, SceneTile>(requestScenes, {
     pageSize: 100,
-    reloadWhenChanged: host.getSpaceId,
+    getFilters: host.getSpaceId,
     cache: createResponseCache(() => `scenes_${host.getSpaceId()}`),
     toItems: (scenes) => Promise.all(scenes.map(addTaskCount)),
   })
