@@ -51,7 +51,7 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   record,
   sendCreateRequest,
   loadPossibleDuplicates: listExistingRecords,
-  isDuplicate: matchesNewRecord,
+  isDuplicate,
   isDuplicateEmpty = async () => true,
 }: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
   const recordText = JSON.stringify(record)
@@ -66,7 +66,7 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
     const reply = await listExistingRecords()
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
     const existingRecords = Array.isArray(reply.data) ? reply.data : reply.data?.list
-    for (const existingRecord of existingRecords?.filter(matchesNewRecord) ?? [])
+    for (const existingRecord of existingRecords?.filter(isDuplicate) ?? [])
       if (!createdIds.hasText(String(existingRecord.id)) && (await isDuplicateEmpty(existingRecord)))
         return { code: 0, data: existingRecord.id }
     return undefined
