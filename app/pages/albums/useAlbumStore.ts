@@ -59,7 +59,7 @@ export function useAlbumStore(petId: string) {
   const shouldRequestPhotos = (album: PetAlbum) => !werePhotosRequested(album) && !isAlbumEmpty(album)
 
   /** Requests the photos of the next albums at the same time, as many albums as fill the screen. */
-  function loadNextAlbums() {
+  function loadPhotosOfNextAlbums() {
     let count = 0
     for (const album of visibleAlbums.value.filter(shouldRequestPhotos)) {
       if (count >= PHOTOS_PER_SCREEN) return
@@ -67,14 +67,14 @@ export function useAlbumStore(petId: string) {
       count += getPhotoCount(album)
     }
   }
-  function addMissingPhotoLists(newAlbums: PetAlbum[]) {
+  function createMissingPhotoLists(loadedAlbums: PetAlbum[]) {
     // The selected album may have been deleted, perhaps on another phone.
     if (!selectedAlbum.value) selectedAlbumId.value = null
-    newAlbums.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(createPhotoList)
-    if (!newAlbums.some(werePhotosRequested)) loadNextAlbums()
+    loadedAlbums.filter(({ id }) => !photosByAlbum.has(String(id))).forEach(createPhotoList)
+    if (!loadedAlbums.some(werePhotosRequested)) loadPhotosOfNextAlbums()
   }
-  watch(albums.items, addMissingPhotoLists, { flush: 'sync' })
-  watch(selectedAlbum, loadNextAlbums)
+  watch(albums.items, createMissingPhotoLists, { flush: 'sync' })
+  watch(selectedAlbum, loadPhotosOfNextAlbums)
 
   /** Loads the photos again, because other phones may have added or deleted some in the meantime. */
   function reloadRequestedPhotos() {
@@ -83,7 +83,7 @@ export function useAlbumStore(petId: string) {
   onShow(reloadRequestedPhotos)
 
   /** Whether more photos of an album will be loaded. False after an error. */
-  function hasMissingPhotos(album: PetAlbum) {
+  function hasUnloadedPhotos(album: PetAlbum) {
     const { isLoading, isKnown, items, total, hasMore, errorMessage, loadMoreError } = getPhotoList(album.id)
     if (shouldRequestPhotos(album)) return true
     if (errorMessage.value || loadMoreError.value) return false
@@ -91,7 +91,7 @@ export function useAlbumStore(petId: string) {
   }
   /** The loaded photos. They end with the first incomplete album, so that no photos appear between others later. */
   const photos = computed(() => {
-    const incompleteIndex = visibleAlbums.value.findIndex(hasMissingPhotos)
+    const incompleteIndex = visibleAlbums.value.findIndex(hasUnloadedPhotos)
     return photoLists.value
       .slice(0, incompleteIndex < 0 ? undefined : incompleteIndex + 1)
       .flatMap(({ items }) => items.value)
@@ -101,13 +101,13 @@ export function useAlbumStore(petId: string) {
     visibleAlbums.value.filter((album) => shouldRequestPhotos(album) || getPhotoList(album.id).hasMore.value),
   )
   const failedLists = computed(() => photoLists.value.filter(({ errorMessage }) => errorMessage.value))
-  const reloadFailedLists = () => Promise.all(failedLists.value.map((list) => list.refresh()))
+  const reloadFailedPhotoLists = () => Promise.all(failedLists.value.map((list) => list.refresh()))
   /** Loads more photos of the first incomplete album. Returns false if nothing was requested or the request failed. */
   async function loadMorePhotos(): Promise<boolean> {
     const [nextAlbum] = incompleteAlbums.value
     if (!nextAlbum) return false
     if (!shouldRequestPhotos(nextAlbum)) return getPhotoList(nextAlbum.id).loadMore()
-    loadNextAlbums()
+    loadPhotosOfNextAlbums()
     return true
   }
   /** The photos of all visible albums. It has the same members as a list from `usePagedList`. */
@@ -130,7 +130,7 @@ export function useAlbumStore(petId: string) {
       const [nextAlbum] = incompleteAlbums.value
       return nextAlbum ? getPhotoList(nextAlbum.id).loadMoreError.value : ''
     }),
-    refresh: reloadFailedLists,
+    refresh: reloadFailedPhotoLists,
     loadMore: loadMorePhotos,
   }
   useAutoRetry(() => visibleList)

@@ -61,8 +61,8 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
     else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片${albumText}` })
     else if (failed) showToast({ type: 'error', simple: true, title: '上传失败' })
     if (done && failed) {
-      const showFailures = () => showToast({ type: 'warning', simple: true, title: `${failed} 张照片上传失败` })
-      setTimeout(showFailures, 1500)
+      const showFailureCount = () => showToast({ type: 'warning', simple: true, title: `${failed} 张照片上传失败` })
+      setTimeout(showFailureCount, 1500)
     }
   }
 

@@ -39,17 +39,17 @@ export function useVisibleCells(
   }
 
   /** Waits for the next frame, because reading sizes earlier would make the browser compute the layout twice. */
-  const updateAfterScroll = () => void waitForNextFrame().then(() => grid.value && updateVisibleRows())
+  const updateVisibleRowsInNextFrame = () => void waitForNextFrame().then(() => grid.value && updateVisibleRows())
 
   const resizeObserver = new ResizeObserver(measureGrid)
   function startUpdatingVisibleRows() {
     resizeObserver.observe(grid.value!)
     // Any element around the grid can be the one that scrolls.
-    document.addEventListener('scroll', updateAfterScroll, { capture: true, passive: true })
+    document.addEventListener('scroll', updateVisibleRowsInNextFrame, { capture: true, passive: true })
   }
   function stopUpdatingVisibleRows() {
     resizeObserver.disconnect()
-    document.removeEventListener('scroll', updateAfterScroll, { capture: true })
+    document.removeEventListener('scroll', updateVisibleRowsInNextFrame, { capture: true })
   }
   onMounted(startUpdatingVisibleRows)
   onBeforeUnmount(stopUpdatingVisibleRows)

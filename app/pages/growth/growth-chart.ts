@@ -33,12 +33,12 @@ function toNumber(value: unknown): number | null {
     typeof innerValue === 'number' || typeof innerValue === 'string' ? Number.parseFloat(`${innerValue}`) : NaN
   return Number.isFinite(number) ? number : null
 }
-const getValues = ({ data }: GrowthSeries) => (data ?? []).map(toNumber)
+const getSeriesValues = ({ data }: GrowthSeries) => (data ?? []).map(toNumber)
 const isNumber = (value: number | null): value is number => value !== null
 /** Adds numbers without the small errors of binary fractions, so that 0.1 + 0.2 is 0.3. */
 const calculateSum = (values: number[]) => Number(values.reduce((sum, value) => sum + value, 0).toPrecision(12))
 
-const getColor = ({ lineStyle }: GrowthSeries) => lineStyle?.color ?? DEFAULT_COLOR
+const getSeriesColor = ({ lineStyle }: GrowthSeries) => lineStyle?.color ?? DEFAULT_COLOR
 
 /** Returns the labels of the time axis, for charts that have none. */
 export function getAxisLabels(unit: PeriodUnit, date: Date): string[] {
@@ -51,8 +51,8 @@ export function getAxisLabels(unit: PeriodUnit, date: Date): string[] {
 /** Adds colours, line widths and similar options to the series of a chart. Options from the backend have priority. */
 function toStyledSeries(series: GrowthSeries) {
   const { type = 'line', itemStyle, label, lineStyle } = series as GrowthSeries & Record<string, object>
-  const color = getColor(series)
-  const values = getValues(series)
+  const color = getSeriesColor(series)
+  const values = getSeriesValues(series)
   const border = { borderColor: 'var(--surface)', borderWidth: 2 }
   switch (type as unknown as string) {
     case 'pie':
@@ -87,7 +87,7 @@ function toStyledSeries(series: GrowthSeries) {
 }
 
 /** Returns the axes as a list. The backend sends a list, a single axis or none. */
-const toAxisList = (axis: unknown) => [axis ?? {}].flat() as { data?: unknown[] }[]
+const toAxisList = (axisOrList: unknown) => [axisOrList ?? {}].flat() as { data?: unknown[] }[]
 
 /** Adds axes and margins to a chart from the backend, and colours and line widths to its series. */
 function toChartOption(chart: GrowthChartOption, unit: PeriodUnit, date: Date): ChartOption {
@@ -100,7 +100,7 @@ function toChartOption(chart: GrowthChartOption, unit: PeriodUnit, date: Date): 
     } as ChartOption
 
   const isEmpty = !series.some((singleSeries) =>
-    getValues(singleSeries).some((value) => value !== null && (value || singleSeries.type !== 'scatter')),
+    getSeriesValues(singleSeries).some((value) => value !== null && (value || singleSeries.type !== 'scatter')),
   )
   return {
     ...commonOptions,
@@ -130,7 +130,7 @@ function toChartOption(chart: GrowthChartOption, unit: PeriodUnit, date: Date): 
  * axis, returns the average of all positions.
  */
 function calculateAverage(series: GrowthSeries, hasMeasurements?: boolean): number {
-  const valuesWithCount = getValues(series).flatMap((value, index) =>
+  const valuesWithCount = getSeriesValues(series).flatMap((value, index) =>
     isNumber(value) ? { value, count: series.counts?.[index] ?? 1 } : [],
   )
   // A value in the chart is the sum of several records. For measurements such as weights, it is their average.
@@ -144,7 +144,7 @@ function calculateAverage(series: GrowthSeries, hasMeasurements?: boolean): numb
  */
 function formatTextInsteadOfChart(series: GrowthSeries[], labels: string[]): string {
   const valuePositions = series.flatMap((singleSeries) =>
-    getValues(singleSeries).flatMap((value, index) =>
+    getSeriesValues(singleSeries).flatMap((value, index) =>
       isNumber(value) ? { index, count: singleSeries.counts?.[index] } : [],
     ),
   )
@@ -156,7 +156,7 @@ function formatTextInsteadOfChart(series: GrowthSeries[], labels: string[]): str
 /** Adds the missing options and texts to a chart from the backend. `date` is in the period of the chart. */
 export function toGrowthChart(chart: GrowthChartOption, unit: PeriodUnit, date: Date): GrowthChart {
   const { series = [], isMeasure } = chart
-  const values = series.flatMap((singleSeries) => getValues(singleSeries).filter(isNumber))
+  const values = series.flatMap((singleSeries) => getSeriesValues(singleSeries).filter(isNumber))
   return {
     name: chart.title?.text || chart.label || '属性',
     mainValue: `${(isMeasure ? values.at(-1) : calculateSum(values)) ?? 0}`,
@@ -164,11 +164,11 @@ export function toGrowthChart(chart: GrowthChartOption, unit: PeriodUnit, date: 
     // For a single day, the text contains no time, because the labels are four hours apart.
     textInsteadOfChart: formatTextInsteadOfChart(series, unit === 'day' ? [] : getAxisLabels(unit, date)),
     averages: series
-      .filter((singleSeries) => getValues(singleSeries).some(isNumber))
+      .filter((singleSeries) => getSeriesValues(singleSeries).some(isNumber))
       .slice(0, MAX_AVERAGES)
       .map((singleSeries) => ({
         text: `平均${singleSeries.name ?? '数据'}:${calculateAverage(singleSeries, isMeasure).toFixed(1)}`,
-        color: getColor(singleSeries),
+        color: getSeriesColor(singleSeries),
       })),
     option: toChartOption(chart, unit, date),
   }

@@ -72,7 +72,7 @@ export function upgradeDraft(
  * Whether photos and videos are saved with the record. A new record of a weight has none, even if the user added some
  * before selecting that type.
  */
-export const shouldSaveMedia = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
+export const shouldSavePhotosAndVideos = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
 
 const isFieldChanged = (record: RecordValues, field: string) =>
   !!record.known && toComparableFields(record)[field] !== record.known[field]
@@ -127,11 +127,11 @@ function mergeListChanges<Item>(
 /**
  * Updates the form with the newest record from the backend. Fields that the user has changed keep the user's values.
  */
-export function mergeNewestRecord(record: RecordValues, storedRecord: GrowthRecord, types: BehaviorType[]): void {
-  const newestValues = toRecordValues(storedRecord, types)
-  const changedMetrics = record.metrics.filter((metric) => isFieldChanged(record, getMetricFieldName(metric)))
-  const { moment, photos, videos, known } = record
-  Object.assign(record, newestValues, {
+export function mergeNewestRecord(formValues: RecordValues, newestRecord: GrowthRecord, types: BehaviorType[]): void {
+  const newestValues = toRecordValues(newestRecord, types)
+  const changedMetrics = formValues.metrics.filter((metric) => isFieldChanged(formValues, getMetricFieldName(metric)))
+  const { moment, photos, videos, known } = formValues
+  Object.assign(formValues, newestValues, {
     known: toComparableFields(newestValues),
     photos: mergeListChanges(newestValues.photos, photos, String, known?.photos),
     videos: mergeListChanges(newestValues.videos, videos, getVideoUrl, known?.video),
@@ -139,6 +139,6 @@ export function mergeNewestRecord(record: RecordValues, storedRecord: GrowthReco
       (metric) =>
         changedMetrics.find((changed) => getMetricFieldName(changed) === getMetricFieldName(metric)) ?? metric,
     ),
-    ...(isFieldChanged(record, 'moment') && { moment }),
+    ...(isFieldChanged(formValues, 'moment') && { moment }),
   })
 }

@@ -32,7 +32,7 @@ import { usePage } from '../../shell/page'
 import { closePage } from '../../shell/page-stack'
 import {
   createEmptyRecord,
-  shouldSaveMedia,
+  shouldSavePhotosAndVideos,
   hasContent,
   hasRecordChanges,
   upgradeDraft,
@@ -115,7 +115,7 @@ export function useRecordForm() {
   const DEFAULT_ERROR = '提交失败，内容已存在手机上'
 
   async function uploadFiles(): Promise<boolean> {
-    const newPaths = shouldSaveMedia(values) ? getFilePaths().filter((path) => !getUploadedUrl(path)) : []
+    const newPaths = shouldSavePhotosAndVideos(values) ? getFilePaths().filter((path) => !getUploadedUrl(path)) : []
     if (!newPaths.length) return true
     const endLoading = showLoading('上传文件中...')
     try {
@@ -132,7 +132,7 @@ export function useRecordForm() {
   /** Returns the record in the form that the backend expects. */
   function buildRecord() {
     const { code, name, metrics } = values
-    const { photos, videos } = shouldSaveMedia(values) ? values : createEmptyRecord()
+    const { photos, videos } = shouldSavePhotosAndVideos(values) ? values : createEmptyRecord()
     const metricDataList = metrics.flatMap((metric): SentMetricValue[] => {
       const stringValue = serialiseMetric(metric)
       const { metricCode, metricName, unit, dataType } = metric
@@ -190,7 +190,7 @@ export function useRecordForm() {
     if (recordId) values.known = toComparableFields(values)
     trackEventAsync('添加成长记录', { pet_id: petId, categoryId, eventName: values.name })
     showToast({ title: recordId ? '更新成功' : '添加成功', icon: 'success' })
-    if (shouldSaveMedia(values) || !getFilePaths().length) return true
+    if (shouldSavePhotosAndVideos(values) || !getFilePaths().length) return true
     // Records of a weight have no photos, but the user has added some before selecting this type. They stay in the
     // draft for the next record.
     await closePage(page, 200)

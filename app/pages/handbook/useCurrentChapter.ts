@@ -17,7 +17,7 @@ export function useCurrentChapter(scroller: Readonly<Ref<HTMLElement | null>>) {
     clearTimeout(jumpTimer)
     jumpTimer = undefined
   }
-  const endJumpAfterScrolling = () => {
+  const endJumpWhenScrollingStops = () => {
     clearTimeout(jumpTimer)
     jumpTimer = setTimeout(endJumpToChapter, JUMP_END_DELAY)
   }
@@ -28,7 +28,7 @@ export function useCurrentChapter(scroller: Readonly<Ref<HTMLElement | null>>) {
   /** Updates the current chapter. Call this when the page scrolls. */
   function updateCurrentChapter() {
     // During a jump, the page scrolls past other chapters, which are ignored.
-    if (jumpTimer) return endJumpAfterScrolling()
+    if (jumpTimer) return endJumpWhenScrollingStops()
     // The page can still scroll after it was closed.
     if (!scroller.value) return
     const { scrollTop, clientHeight, scrollHeight } = scroller.value
@@ -40,7 +40,7 @@ export function useCurrentChapter(scroller: Readonly<Ref<HTMLElement | null>>) {
   }
   function jumpToChapter(index: number) {
     currentIndex.value = index
-    endJumpAfterScrolling()
+    endJumpWhenScrollingStops()
     getChapters()[index]?.scrollIntoView({ behavior: 'smooth' })
   }
 

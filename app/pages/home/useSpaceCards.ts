@@ -12,8 +12,8 @@ import { isLoggedIn } from '../../services/session'
  * Returns a number for sorting. Favourites come before other spaces. Within both groups, spaces with readings come
  * first.
  */
-const getSortRank = (space: SpaceRecord) => (isFavorite(space) ? 0 : 2) + (space.topicProp?.length ? 0 : 1)
-const sortSpaces = (spaces: SpaceRecord[]) => [...spaces].sort((a, b) => getSortRank(a) - getSortRank(b))
+const getSpaceSortRank = (space: SpaceRecord) => (isFavorite(space) ? 0 : 2) + (space.topicProp?.length ? 0 : 1)
+const sortSpaces = (spaces: SpaceRecord[]) => [...spaces].sort((a, b) => getSpaceSortRank(a) - getSpaceSortRank(b))
 
 /** Loads the user's spaces for the home tab. Until the backend replies, the cached ones are shown. */
 export function useSpaceCards() {

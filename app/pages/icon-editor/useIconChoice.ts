@@ -54,7 +54,7 @@ export function useIconChoice() {
   }
 
   /** Returns the HTML that displays an icon with the selected size and colour. */
-  function buildCode({ name, path }: IconEntry): string {
+  function buildIconMarkup({ name, path }: IconEntry): string {
     const size = previewSize.value
     return path
       ? `<img src="${path}" alt="" style="width: ${size}px; height: ${size}px; object-fit: contain" />`
@@ -63,7 +63,7 @@ export function useIconChoice() {
 
   async function copyCode() {
     try {
-      await copyText(buildCode(selectedIcon.value!))
+      await copyText(buildIconMarkup(selectedIcon.value!))
       showToast({ title: '代码已复制', icon: 'success' })
     } catch {
       showToast({ title: '复制失败' })

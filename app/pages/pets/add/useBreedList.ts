@@ -25,7 +25,7 @@ export function useBreedList(draft: PetDraft, spaceTemplateId?: number) {
   const keyword = ref('')
   /** The ids of categories that the user has unfolded. */
   const openCategories = reactive(new Set(draft.category ? [draft.category.id] : []))
-  /** The ids of categories that the user has folded among the results of a search, where all are unfolded at first. */
+  /** The ids of categories that the user has folded during a search. At its start, all categories are unfolded. */
   const collapsedCategories = reactive(new Set<number>())
   const breedsByCategory = reactive(new Map<number, CategoryBreeds>())
 

@@ -44,8 +44,8 @@ export const getEditableFields = ({ photo: _, answers: __, known: ___, ...fields
   fields
 
 /** Updates the form with the newest record of a pet. Fields that the user has changed keep the user's values. */
-export function mergeNewestPet(pet: PetChanges, record: PetRecord): void {
-  const { name, catatoryId, varietyId, avatar, feature } = record
+export function mergeNewestPet(formValues: PetChanges, newestPet: PetRecord): void {
+  const { name, catatoryId, varietyId, avatar, feature } = newestPet
   // The type makes sure that no field is forgotten here. A missing field would be saved as empty.
   const newestFields: EditableFields = {
     name,
@@ -55,12 +55,12 @@ export function mergeNewestPet(pet: PetChanges, record: PetRecord): void {
     feature: feature ?? '',
   }
   const changedFields: Partial<EditableFields> = Object.fromEntries(
-    getChangedFields(pet).map((field) => [field, pet[field]]),
+    getChangedFields(formValues).map((field) => [field, formValues[field]]),
   )
   const mergedPet: EditableFields & Pick<PetChanges, 'known'> = {
     ...newestFields,
     ...changedFields,
     known: newestFields,
   }
-  Object.assign(pet, mergedPet)
+  Object.assign(formValues, mergedPet)
 }
