@@ -45,10 +45,10 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
    * Whether an alarm has already popped up on this phone. Popups with a time in the future are ignored, because the
    * phone's clock was wrong when they were stored.
    */
-  const wasShown = (alarm: DeviceNotice, time: number) =>
+  const wasAlarmShown = (alarm: DeviceNotice, alarmTime: number) =>
     notices.messageQueue.value.some(
       (message) =>
-        isSameAlarm(message, alarm) && message.timestamp >= time - MAX_DELAY_MS && message.timestamp <= Date.now(),
+        isSameAlarm(message, alarm) && message.timestamp >= alarmTime - MAX_DELAY_MS && message.timestamp <= Date.now(),
     )
 
   /** Whether an alarm says that a device is offline although it is online again. */
@@ -72,7 +72,7 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
         const age = now - Number(parseTime(notice.createTime))
         const time = Date.now() - age
         const alarm = !notice.readStatus && age < MAX_POPUP_AGE_MS && toAlarm(notice)
-        if (alarm && !isAlarmOutdated(alarm) && !wasShown(alarm, time)) notices.showMessagePopup(alarm, time)
+        if (alarm && !isAlarmOutdated(alarm) && !wasAlarmShown(alarm, time)) notices.showMessagePopup(alarm, time)
       }
     } catch (failure) {
       mayHaveMissedAlarms = true

@@ -41,13 +41,13 @@ export function usePetAndDeviceBinding(space: Space) {
   }
 
   /** Removes a pet or device from the space after the user has confirmed. */
-  async function confirmDeleteBind(objectId: string | number, isDevice: boolean): Promise<void> {
+  async function confirmDeleteBind(petOrDeviceId: string | number, isDevice: boolean): Promise<void> {
     const typeName = isDevice ? '设备' : '宠物'
     const isUnbound = await askUser({
       title: `解绑${typeName}`,
       content: `确定要解绑该${typeName}？此操作不可恢复。`,
       theme: 'error',
-      onConfirm: () => unbindFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, objectId),
+      onConfirm: () => unbindFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, petOrDeviceId),
       failed: '解绑失败',
     })
     if (!isUnbound) return

@@ -32,6 +32,6 @@ export function useReadings(space: Space, getLink: () => DeviceLink) {
   )
   return {
     readings,
-    getReadingDeviceIds: () => recordedReadings.value.flatMap((reading) => findSourceDevice(reading)?.id ?? []),
+    getSensorDeviceIds: () => recordedReadings.value.flatMap((reading) => findSourceDevice(reading)?.id ?? []),
   }
 }

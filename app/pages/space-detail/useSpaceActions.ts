@@ -22,7 +22,7 @@ export function useSpaceActions(space: Space) {
   /** Returns the id of the space. If it isn't known yet, shows a warning and returns undefined. */
   const getSpaceIdOrWarn = (message: string) => space.id || void showWarning(message)
 
-  async function changeFavorite(): Promise<void> {
+  async function addOrRemoveFavorite(): Promise<void> {
     const spaceId = getSpaceIdOrWarn('空间信息不存在')
     if (!spaceId) return
     const previousValue = isFavorite({ isFavorite: 0, ...space.info }) ? 1 : 0
@@ -59,7 +59,7 @@ export function useSpaceActions(space: Space) {
   }
 
   return {
-    toggleFavorite: () => run('favourite', changeFavorite),
+    toggleFavorite: () => run('favourite', addOrRemoveFavorite),
     shareSpace,
     deleteSpace,
 

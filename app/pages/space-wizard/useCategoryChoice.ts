@@ -53,11 +53,11 @@ export function useCategoryChoice() {
   }
   watch([categories.data, preselectedId], preselectLoadedCategory)
 
-  async function loadKinds(): Promise<void> {
+  async function loadSpaceKinds(): Promise<void> {
     const items = await $getDict('znjh_pet_catatory')
     if (items.length) kinds.value = items.map(({ value, label }) => ({ key: Number(value) as SpaceKind, label }))
   }
-  onLoad(loadKinds)
+  onLoad(loadSpaceKinds)
 
   return { kinds, kind, categories, category, preselectCategory: (id: number) => void (preselectedId.value = id) }
 }

@@ -4,7 +4,7 @@ import { showToast } from '../../shell/overlays'
 import type { SpaceList } from './useSpaceList'
 
 /** Adds a space to the favourites or removes it from them. */
-export function useFavoriteToggle({ changeSpace, previewChanges, endPreview }: SpaceList) {
+export function useFavoriteToggle({ changeSpace, previewChanges, removePreviewedChange }: SpaceList) {
   /** Number of requests without a reply, by space id. There can be several if the user taps quickly. */
   const pendingTaps = new Map<number, number>()
 
@@ -18,7 +18,7 @@ export function useFavoriteToggle({ changeSpace, previewChanges, endPreview }: S
     pendingTaps.set(id, pendingTaps.get(id)! - 1)
     // After several taps, only the last reply changes the star and shows a toast.
     if (pendingTaps.get(id)) return
-    endPreview(id, 'isFavorite')
+    removePreviewedChange(id, 'isFavorite')
     if (isSaved) showToast({ title: newValue ? '已收藏' : '已取消收藏', duration: 1500 })
   }
 

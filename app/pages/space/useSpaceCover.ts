@@ -30,7 +30,7 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
     } catch (failure) {
       return showToast({ title: getErrorMessage(failure, '更新失败') })
     }
-    await uploadPicture(target)
+    await uploadCoverPicture(target)
   }
 
   /** Saves the URL of a picture as the cover of a space. */
@@ -41,14 +41,15 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
    * Uploads the selected picture and saves it as the cover. On a slow network, the user may select another picture in
    * the meantime. Then only the newer one becomes the cover, and no toast is shown for the older one.
    */
-  async function uploadPicture(spaceToChange: SpaceRecord) {
+  async function uploadCoverPicture(spaceToChange: SpaceRecord) {
     let isNewest = true
-    const sendPicture = async () => {
+    const uploadAndSaveCover = async () => {
       const reply = await uploadPendingPicture(spaceToChange.id, (_, url) => saveCover(spaceToChange, url))
       isNewest = !!reply
       return reply ?? { code: 0 }
     }
-    if ((await sendOrShowError(sendPicture, { failed: '更新失败' })) && isNewest) showToast({ title: '封面更新成功' })
+    if ((await sendOrShowError(uploadAndSaveCover, { failed: '更新失败' })) && isNewest)
+      showToast({ title: '封面更新成功' })
   }
 
   async function deleteSpaceCover() {
@@ -76,7 +77,7 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
     openCoverSheet,
     closeCoverSheet,
     uploadSpaceCover,
-    retryUpload: () => uploadPicture(space.value!),
+    retryUpload: () => uploadCoverPicture(space.value!),
     deleteSpaceCover,
   }
 }

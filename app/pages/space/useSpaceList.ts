@@ -32,7 +32,7 @@ export function useSpaceList() {
   const previews = reactive(new Map<number, Partial<SpaceRecord>>())
   const previewChanges = (id: number, changes: Partial<SpaceRecord>) =>
     void previews.set(id, { ...previews.get(id), ...changes })
-  function endPreview(id: number, field: keyof SpaceRecord) {
+  function removePreviewedChange(id: number, field: keyof SpaceRecord) {
     const { [field]: _, ...others } = previews.get(id) ?? {}
     if (Object.keys(others).length) previews.set(id, others)
     else previews.delete(id)
@@ -52,7 +52,7 @@ export function useSpaceList() {
     changeSpace: updateSpaceInLists,
     removeSpace: (id: number) => updateSpaceInLists(id, null),
     previewChanges,
-    endPreview,
+    removePreviewedChange,
   }
 }
 export type SpaceList = ReturnType<typeof useSpaceList>

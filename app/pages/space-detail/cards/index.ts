@@ -12,8 +12,8 @@ import { THRESHOLD_IDS } from './thresholds/thresholds'
 
 /**
  * A card of the space page, with the controls for one function of a device, such as feeding or light. The page shows it
- * if the space has a device that `fits`. Its component gets that device from `useCardDevice()`, renders a `CardFrame`
- * and contains its own dialogs.
+ * if the space has a device that it can control. Its component gets that device from `useCardDevice()`, renders a
+ * `CardFrame` and contains its own dialogs.
  */
 export interface SpaceCard extends CardRequirements {
   component: Component

@@ -99,10 +99,12 @@ export function usePageNotices(getPageIds: () => PageIds) {
   /**
    * Dismisses the popup on top of the stack after a while. Users can't read the others yet, so their time starts later.
    */
-  function dismissTopPopupLater(id: number | undefined, _: unknown, onCleanup: (stopTimer: () => void) => void) {
-    if (!id) return
-    setMessageQueue(messageQueue.value.map((message) => (message.id === id ? { ...message, wasOnTop: true } : message)))
-    const timer = setTimeout(dismissPopup, POPUP_DURATION_MS, id)
+  function dismissTopPopupLater(popupId: number | undefined, _: unknown, onCleanup: (stopTimer: () => void) => void) {
+    if (!popupId) return
+    setMessageQueue(
+      messageQueue.value.map((message) => (message.id === popupId ? { ...message, wasOnTop: true } : message)),
+    )
+    const timer = setTimeout(dismissPopup, POPUP_DURATION_MS, popupId)
     onCleanup(() => clearTimeout(timer))
   }
   watch(() => activePopups.value[0]?.id, dismissTopPopupLater, { immediate: true, flush: 'sync' })

@@ -124,11 +124,11 @@ export function createCardDevice({
     if (!isKnownProperty(property)) return reportedValue
     const { parse, defaultValue, initialValue } = PROPERTIES[property]
     if (reportedValue === undefined || reportedValue === null)
-      return store.wasRead(getDeviceId()) ? defaultValue : initialValue
+      return store.hasKnownValues(getDeviceId()) ? defaultValue : initialValue
     return parse(reportedValue)
   }
 
-  const createCommandsFor = (deviceId: string): DeviceCommands => ({
+  const createDeviceCommands = (deviceId: string): DeviceCommands => ({
     setProperty: (property, value, sideEffects) =>
       commandSender.writeDeviceProperty(property, value, deviceId, sideEffects),
     callFunction: (functionId, inputs = {}) => commandSender.callFunction(functionId, inputs, deviceId),
@@ -164,7 +164,7 @@ export function createCardDevice({
     if (lockKey) locks.add(lockKey)
     const endLoading = isQuiet ? () => {} : showLoadingToast()
     try {
-      const reply = await sendCommands(createCommandsFor(deviceId))
+      const reply = await sendCommands(createDeviceCommands(deviceId))
       const toast = typeof successToast === 'function' ? successToast(reply) : successToast
       if (toast) showToastWithDefaults(toast, { type: 'success', centered: true })
       else endLoading()
@@ -204,8 +204,8 @@ export function createCardDevice({
     getReportedValue: (property) => toCardValue(property, store.getReportedValue(getDeviceId(), property)) as never,
     refreshValues: async () => !!getDeviceId() && reader.tryReadDevice(getDeviceId()),
     previewValue: (property, value) => store.previewValue(getDeviceId(), property, value),
-    setProperty: (...args) => createCommandsFor(getDeviceId()).setProperty(...args),
-    callFunction: (...args) => createCommandsFor(getDeviceId()).callFunction(...args),
+    setProperty: (...args) => createDeviceCommands(getDeviceId()).setProperty(...args),
+    callFunction: (...args) => createDeviceCommands(getDeviceId()).callFunction(...args),
     runOperation,
     isOperationLocked: (lockName) => locks.has(`${getDeviceId()} ${lockName}`),
   }

@@ -59,7 +59,7 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
       const runningRead = readDevice(deviceId).catch((failure) =>
         showToast({ title: getErrorMessage(failure, ''), type: 'error', simple: true }),
       )
-      if (!store.wasRead(deviceId)) {
+      if (!store.hasKnownValues(deviceId)) {
         isDeviceSwitching.value = true
         await Promise.race([runningRead, new Promise((resolve) => setTimeout(resolve, MAX_WAIT_MS))])
         isDeviceSwitching.value = false
@@ -82,7 +82,7 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
   }
 
   /** Makes sure that no card changes to another device unless the user selects one or the device leaves the space. */
-  function keepDeviceOfEachCard(): void {
+  function preventAutomaticDeviceChanges(): void {
     for (const [cardId, { id }] of cards) currentDeviceIds[cardId] = id
   }
 
@@ -91,7 +91,7 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
     addCard,
     /** The device of each card, by card id. Some cards need to know what the device of another card does. */
     devicesByCard: cards as ReadonlyMap<string, CardDevice>,
-    keepDeviceOfEachCard,
+    preventAutomaticDeviceChanges,
     /** Loads the devices that the user selected on earlier visits. */
     loadSavedDeviceChoices: () => void (savedChoices = readDeviceChoices(getPageIds())),
   }

@@ -49,19 +49,20 @@ export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader,
       throw failure
     } finally {
       const latestWrite = latestWrites.get(queueKey)!
-      if (latestWrite !== thisWrite && latestWrite.isSent) await restoreLatestValue(deviceId, { propertyId, value })
+      if (latestWrite !== thisWrite && latestWrite.isSent)
+        await resendLatestValueIfOverwritten(deviceId, { propertyId, value })
     }
   }
 
   /** Writes the user's latest value again if a late request has overwritten it. */
-  async function restoreLatestValue(deviceId: string, lateWrite: PropertyWrite): Promise<void> {
+  async function resendLatestValueIfOverwritten(deviceId: string, lateWrite: PropertyWrite): Promise<void> {
     const queueKey = buildQueueKey(deviceId, lateWrite.propertyId)
     const latestWrite = latestWrites.get(queueKey)!
-    const isReported = ({ propertyId, value }: PropertyWrite) =>
+    const isValueReported = ({ propertyId, value }: PropertyWrite) =>
       isSameValue(propertyId, store.getReportedValue(deviceId, propertyId), value)
     for (let tries = 0; tries < MAX_TRIES; tries++) {
       const wasRead = await tryReadDevice(deviceId)
-      const isOverwritten = !wasRead || (isReported(lateWrite) && !isReported(latestWrite))
+      const isOverwritten = !wasRead || (isValueReported(lateWrite) && !isValueReported(latestWrite))
       if (!isOverwritten || latestWrite !== latestWrites.get(queueKey)) return
       await sendLatest(queueKey, () => writeValue(deviceId, latestWrite)).catch(() => {})
     }

@@ -213,9 +213,9 @@ test('uses one websocket and one timer at a time, and leaves none open after fif
   for (let visit = 1; visit <= 50; visit++) {
     const { link } = await openSpace(space)
     expect(FakeSocket.openSockets).toHaveLength(1)
-    const before = space.getReadRequests('a').length
+    const before = space.getValueRequests('a').length
     await advanceTime(3000)
-    expect(space.getReadRequests('a').length - before).toBe(1)
+    expect(space.getValueRequests('a').length - before).toBe(1)
     closeSpace(link)
     expect(FakeSocket.openSockets).toHaveLength(0)
   }

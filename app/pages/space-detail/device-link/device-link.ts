@@ -15,7 +15,7 @@ export interface DeviceLinkOptions {
   /** Returns the pet and space of the page. The devices that the user selects are stored for them. */
   getPageIds: () => PageIds
   /** Returns the ids of the devices whose readings are shown next to the space's picture. */
-  getReadingDeviceIds: () => readonly string[]
+  getSensorDeviceIds: () => readonly string[]
   showMessagePopup: (notice: DeviceNotice) => void
 }
 
@@ -38,7 +38,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
 
   /** Requests the values of all devices that the page shows, and the states of all devices. */
   const refreshDevices = () =>
-    reader.refreshDevices([...[...devicesByCard.values()].map((device) => device.id), ...options.getReadingDeviceIds()])
+    reader.refreshDevices([...[...devicesByCard.values()].map((device) => device.id), ...options.getSensorDeviceIds()])
 
   function connect(): void {
     if (isPageShown && devices.value.length) reportReceiver.connect()
@@ -76,7 +76,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
 
       const runningReads = addedDevices.map(({ id }) => tryReadDevice(id))
       await reader.loadModels()
-      if (!areFromCache) cardRegistry.keepDeviceOfEachCard()
+      if (!areFromCache) cardRegistry.preventAutomaticDeviceChanges()
       await Promise.all(runningReads)
     },
 

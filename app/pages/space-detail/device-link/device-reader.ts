@@ -73,12 +73,12 @@ export function createDeviceReader(store: DeviceStore) {
   function setDeviceStates(states: ReadonlyMap<string, DeviceState>, time = ++clock): void {
     const newerStates = new Map([...states].filter(([id]) => (stateTimes.get(id) ?? 0) <= time))
     for (const id of newerStates.keys()) stateTimes.set(id, time)
-    const hasNewState = (device: DeviceRecord) =>
+    const isStateOutdated = (device: DeviceRecord) =>
       newerStates.has(device.id) && newerStates.get(device.id) !== stateOf(device)
-    if (!devices.value.some(hasNewState)) return
+    if (!devices.value.some(isStateOutdated)) return
     // Creates new records instead of editing them, so that components notice the change.
     devices.value = devices.value.map((device) =>
-      hasNewState(device) ? { ...device, state: newerStates.get(device.id)! } : device,
+      isStateOutdated(device) ? { ...device, state: newerStates.get(device.id)! } : device,
     )
   }
 

@@ -72,7 +72,7 @@ export function createDeviceStore() {
   /** Counts reports, requests and commands. The number that each of them gets tells which came first. */
   let clock = 0
 
-  const buildKey = (deviceId: string, property: string) => `${deviceId} ${property}`
+  const buildPropertyKey = (deviceId: string, property: string) => `${deviceId} ${property}`
 
   function getReportedState(deviceId: string): ReportedState {
     let state = reportedStates.get(deviceId)
@@ -98,7 +98,7 @@ export function createDeviceStore() {
   function removePendingLampValues(deviceId: string): void {
     for (const property of LAMP_PROPERTIES) {
       for (
-        let pending = pendingValues.get(buildKey(deviceId, property));
+        let pending = pendingValues.get(buildPropertyKey(deviceId, property));
         pending;
         pending = pendingValues.get(pending.key)
       )
@@ -107,7 +107,7 @@ export function createDeviceStore() {
   }
 
   function addPendingValue(deviceId: string, property: string, value: unknown): PendingValue {
-    const key = buildKey(deviceId, property)
+    const key = buildPropertyKey(deviceId, property)
     const previous = pendingValues.get(key)
     const pending: PendingValue = { key, createdAt: ++clock, value, previous, wasFirst: !previous }
     pendingValues.set(key, pending)
@@ -142,13 +142,14 @@ export function createDeviceStore() {
   /** Handles values that a device has reported or returned. Returns whether any value has changed. */
   function handleReport(deviceId: string, reportedValues: Values, time: number): boolean {
     const selectedLamp =
-      pendingValues.get(buildKey(deviceId, LAMP_SELECTION))?.value ?? getReportedState(deviceId).values[LAMP_SELECTION]
+      pendingValues.get(buildPropertyKey(deviceId, LAMP_SELECTION))?.value ??
+      getReportedState(deviceId).values[LAMP_SELECTION]
     const isOtherLamp =
       LAMP_SELECTION in reportedValues &&
       selectedLamp !== undefined &&
       !isSameValue(LAMP_SELECTION, reportedValues[LAMP_SELECTION], selectedLamp)
     // The user has selected another lamp, but the device still reports the old one. Ignore the values of its light.
-    const isOutdated = isOtherLamp && pendingValues.has(buildKey(deviceId, LAMP_SELECTION))
+    const isOutdated = isOtherLamp && pendingValues.has(buildPropertyKey(deviceId, LAMP_SELECTION))
     const values = isOutdated
       ? Object.fromEntries(Object.entries(reportedValues).filter(([id]) => !LAMP_PROPERTIES.includes(id)))
       : reportedValues
@@ -157,7 +158,7 @@ export function createDeviceStore() {
 
     const confirmedValues: PendingValue[] = []
     for (const [property, value] of Object.entries(values)) {
-      const pending = pendingValues.get(buildKey(deviceId, property))
+      const pending = pendingValues.get(buildPropertyKey(deviceId, property))
       if (!pending?.wasFirst || time < pending.createdAt || !isSameValue(property, value, pending.value)) continue
       // If the device had this value before the command, the report doesn't prove that it has executed the command.
       pending.isConfirmed ||=
@@ -172,7 +173,7 @@ export function createDeviceStore() {
   return {
     /** Returns the value that cards show for a property, or undefined if it is unknown. Reactive. */
     getShownValue(deviceId: string, property: string): unknown {
-      const pending = pendingValues.get(buildKey(deviceId, property))
+      const pending = pendingValues.get(buildPropertyKey(deviceId, property))
       return pending ? pending.value : reportedStates.get(deviceId)?.values[property]
     },
 
@@ -180,7 +181,7 @@ export function createDeviceStore() {
     getReportedValue: (deviceId: string, property: string): unknown => reportedStates.get(deviceId)?.values[property],
 
     /** Whether values of a device are known, from this visit or an earlier one. */
-    wasRead: (deviceId: string): boolean => !!reportedStates.get(deviceId)?.readAt,
+    hasKnownValues: (deviceId: string): boolean => !!reportedStates.get(deviceId)?.readAt,
 
     /** Saves values that a device has reported by itself. Returns whether any value has changed. */
     setReportedValues: (deviceId: string, values: Values): boolean => handleReport(deviceId, values, ++clock),
@@ -189,10 +190,10 @@ export function createDeviceStore() {
      * Call this when the values of a device are requested. Returns a function that saves the values from the reply,
      * unless newer ones have been reported since the request. It returns whether any value has changed.
      */
-    createReplySaver(deviceId: string): (list: readonly DeviceProperty[]) => boolean {
+    createReplySaver(deviceId: string): (reportedProperties: readonly DeviceProperty[]) => boolean {
       const requestTime = ++clock
-      return (list) => {
-        const values = toValuesById(list)
+      return (reportedProperties) => {
+        const values = toValuesById(reportedProperties)
         const state = getReportedState(deviceId)
         for (const property of Object.keys(state.values)) {
           if (!(property in values) && (state.times[property] ?? 0) <= requestTime) delete state.values[property]

@@ -145,9 +145,10 @@ export function createTestSpace(
     toasts,
     showMessagePopup,
     showConfirm,
-    createLink: () => createDeviceLink({ getPageIds: () => pageIds, getReadingDeviceIds: () => [], showMessagePopup }),
+    createLink: () => createDeviceLink({ getPageIds: () => pageIds, getSensorDeviceIds: () => [], showMessagePopup }),
     /** Returns the requests for the values of a device. */
-    getReadRequests: (id: string) => requests.filter(({ path }) => path.endsWith(`/${id}/properties/latest`)),
+    getValueRequests: (deviceId: string) =>
+      requests.filter(({ path }) => path.endsWith(`/${deviceId}/properties/latest`)),
     /** Returns all property writes so far, as device id, property id and value. */
     getPropertyWrites: () =>
       requests

@@ -15,8 +15,8 @@ import {
 } from '../../../data/devices/scene-task'
 import type { ThingValueType } from '../../../data/devices/device'
 
-/** Returns the label of the row in which the user selects a value for an action. */
-export function getChoiceLabel({ requiredInput, property }: ActionOption): string {
+/** Returns the title of the list in which the user selects a value for an action. */
+export function getValuePickerTitle({ requiredInput, property }: ActionOption): string {
   if (requiredInput === 'favourite') return '选择收藏颜色'
   if (property?.id.includes('effect')) return '选择灯效'
   return '选择挡位'
@@ -82,7 +82,7 @@ export function getTaskError(
   if (requiredInput !== 'nothing' && requiredInput !== 'inputs' && isEmpty(action.value)) {
     return (
       { colour: '请选择颜色', value: '请输入设置值', choice: '', favourite: '' }[requiredInput] ||
-      `请${getChoiceLabel(option!)}`
+      `请${getValuePickerTitle(option!)}`
     )
   }
   const valueError = requiredInput === 'value' && getCommandValueError(action.value, option!.property!.valueType)

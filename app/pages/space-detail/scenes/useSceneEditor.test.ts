@@ -156,7 +156,7 @@ test('keeps changes to a task that another phone has made in the meantime', asyn
   later.config.trigger.timer.cron = '0 30 9 * * ?'
   tasks.splice(0, 1, later)
   const action = { ...given.action, deviceName: '大灯', actionType: 'function', functionId: 'sunrise' } as const
-  expect(await editor.applyTask({ ...given, action }, given)).toBe(true)
+  expect(await editor.addOrReplaceTask({ ...given, action }, given)).toBe(true)
   const { trigger } = later.config
   expect(getRequests('/action/update')[0].body).toMatchObject({ actionName: '二', sceneRule: { trigger } })
   expect(editor.values.tasks[0]).toMatchObject({ name: '二', triggerTime: '09:30', action: { functionId: 'sunrise' } })
@@ -170,19 +170,19 @@ test('reports that another phone has deleted the task, and creates it again at t
   const [given] = editor.values.tasks
   tasks.splice(0, 1, createTask(2, '二'))
   const changed = { ...given, name: '新名字' }
-  expect(await editor.applyTask(changed, given)).toBe(false)
+  expect(await editor.addOrReplaceTask(changed, given)).toBe(false)
   expect(overlays.toast?.title).toContain('已被删除')
   expect(editor.values.tasks.map(({ name }) => name)).toEqual(['二'])
 
-  expect(await editor.applyTask(changed, given)).toBe(true)
+  expect(await editor.addOrReplaceTask(changed, given)).toBe(true)
   expect(getRequests('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '7', actionId: '100' }])
   expect(editor.values.tasks.map(({ name }) => name)).toEqual(['二', '新名字'])
 })
 
 type Editor = ReturnType<typeof useSceneEditor>
 test.each<[operation: string, (editor: Editor) => Promise<unknown>]>([
-  ['changing a task', (editor) => editor.applyTask({ ...editor.values.tasks[0] }, editor.values.tasks[0])],
-  ['adding a task', (editor) => editor.applyTask(createEmptyTask(), null)],
+  ['changing a task', (editor) => editor.addOrReplaceTask({ ...editor.values.tasks[0] }, editor.values.tasks[0])],
+  ['adding a task', (editor) => editor.addOrReplaceTask(createEmptyTask(), null)],
   ['deleting a task', (editor) => editor.deleteTask(editor.values.tasks[0])],
   ['saving the scene', (editor) => editor.submit(new Event('click'))],
 ])('closes the editor if another phone has deleted the scene: %s', async (_, runOperation) => {
@@ -208,10 +208,10 @@ test('does not create a task twice if replies were lost', async () => {
     [`POST ${SCENE}/bindactions`]: () => (isBound ? { code: 0 } : new Error()),
   })
   const feeding: SceneTaskRecord = { ...createEmptyTask(), name: '加餐' }
-  expect(await editor.applyTask(feeding, null)).toBe(false)
-  expect(await editor.applyTask(feeding, null)).toBe(false)
+  expect(await editor.addOrReplaceTask(feeding, null)).toBe(false)
+  expect(await editor.addOrReplaceTask(feeding, null)).toBe(false)
   isBound = true
-  expect(await editor.applyTask(feeding, null)).toBe(true)
+  expect(await editor.addOrReplaceTask(feeding, null)).toBe(true)
   expect(made).toHaveLength(1)
   expect(getRequests('/bindactions').map(({ query }) => query.actionId)).toEqual(['100', '100'])
   expect(editor.values.tasks.map(({ id }) => id)).toEqual([1, 100])
@@ -255,21 +255,21 @@ test('does not delete the last task, even if another phone has just deleted the 
 
 test('asks before closing only if changes would be lost', async () => {
   const { editor, save } = await openMorningScene()
-  expect(await editor.keepDraftOrDiscard()).toBe(true)
+  expect(await editor.keepDraftOrAskToDiscard()).toBe(true)
 
   editor.values.name = '晚安'
-  const left = editor.keepDraftOrDiscard()
+  const left = editor.keepDraftOrAskToDiscard()
   openQuestions.at(-1)!.closeQuestion(false)
   expect(await left).toBe(false)
 
   await save()
-  expect(await editor.keepDraftOrDiscard()).toBe(true)
+  expect(await editor.keepDraftOrAskToDiscard()).toBe(true)
 })
 
 test('keeps the draft of a new scene when the editor is closed, and asks before discarding it', async () => {
   const { editor } = openEditor(null, {})
-  await editor.applyTask({ ...createEmptyTask(), name: '开灯' }, null)
-  expect(await editor.keepDraftOrDiscard()).toBe(true)
+  await editor.addOrReplaceTask({ ...createEmptyTask(), name: '开灯' }, null)
+  expect(await editor.keepDraftOrAskToDiscard()).toBe(true)
 
   const given = editor.askToDiscardChanges()
   openQuestions.at(-1)!.closeQuestion(false)

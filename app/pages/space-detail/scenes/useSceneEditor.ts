@@ -25,7 +25,7 @@ interface SceneEditorOptions {
   scene: SceneRecord | null
   scenes: Pick<SmartScenes, 'host' | 'refresh' | 'askToSwitchOn'>
   /** Closes the editor. If a scene was created, its id is passed. */
-  closeEditor: (createdId?: SceneRecord['id']) => void
+  closeEditor: (createdSceneId?: SceneRecord['id']) => void
   /** Opens the editor for a task that is incomplete. */
   openTask: (task: SceneTaskRecord) => void
 }
@@ -152,7 +152,7 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
    * Adds an edited task to the scene. It replaces the original task, if there is one. In an existing scene, the task is
    * also saved. Resolves to false if that failed.
    */
-  async function applyTask(task: SceneTaskRecord, originalTask: SceneTaskRecord | null): Promise<boolean> {
+  async function addOrReplaceTask(task: SceneTaskRecord, originalTask: SceneTaskRecord | null): Promise<boolean> {
     let appliedTask = task
     if (values.id !== null) {
       const endLoading = showLoading('保存中...')
@@ -214,8 +214,8 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
 
   // ---- The scene ----
 
-  /** Finds the reason why the scene can't be saved, as a text for the user, and the task that is incomplete. */
-  function findProblem(): { reason: string; task?: SceneTaskRecord } | null {
+  /** Finds what the user must still enter before the scene can be saved, and the task in which it is missing. */
+  function findMissingInput(): { reason: string; task?: SceneTaskRecord } | null {
     if (!values.name.trim()) return { reason: '请输入场景名称' }
     // The list of an existing scene may be empty because its tasks aren't loaded yet. The backend has them, so the
     // scene can be saved.
@@ -267,7 +267,7 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
 
   /** Saves the scene and its new tasks. Resolves to false if some could not be saved. The user can then try again. */
   async function saveScene(): Promise<boolean> {
-    const problem = findProblem()
+    const problem = findMissingInput()
     if (problem) {
       showToast({ title: problem.reason })
       if (problem.task) openTask(problem.task)
@@ -331,16 +331,16 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
    * Call this when the user leaves the editor without a button, perhaps by accident. Keeps the draft of a new scene.
    * Asks before other changes are discarded. Resolves to true if the editor may close.
    */
-  const keepDraftOrDiscard = async () => (values.id === null && hasChanges()) || askToDiscardChanges()
+  const keepDraftOrAskToDiscard = async () => (values.id === null && hasChanges()) || askToDiscardChanges()
 
   return {
     ...form,
     isLoading,
     errorMessage,
     askToDiscardChanges,
-    keepDraftOrDiscard,
+    keepDraftOrAskToDiscard,
     loadSceneTasks,
-    applyTask,
+    addOrReplaceTask,
     deleteTask,
   }
 }

@@ -50,7 +50,7 @@ export function useSmartScenes(host: SceneHost) {
     return { ...scene, taskCount: taskCount ?? previousCount ?? 0 }
   }
 
-  function showSwitchedState(id: SceneRecord['id'], isOn: boolean): void {
+  function showSceneAsSwitched(id: SceneRecord['id'], isOn: boolean): void {
     list.change(id, { enabled: isOn ? 1 : 0 })
     showToast({ type: 'switch', switchState: isOn, duration: 1500 })
   }
@@ -66,7 +66,7 @@ export function useSmartScenes(host: SceneHost) {
         return false
       }
     }
-    showSwitchedState(id, isOn)
+    showSceneAsSwitched(id, isOn)
     return true
   }
 
@@ -80,7 +80,7 @@ export function useSmartScenes(host: SceneHost) {
       onConfirm: () => enableScene(id, true),
       failed: '操作失败',
     })
-    if (isOn) showSwitchedState(id, true)
+    if (isOn) showSceneAsSwitched(id, true)
   }
 
   async function deleteSmartScene({ id }: SceneTile): Promise<void> {

@@ -134,7 +134,7 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
   // ---- Automatic name ----
 
   /** Returns a name that describes the action, or "" if none is selected. */
-  function getAutomaticName(): string {
+  function getAutomaticTaskName(): string {
     if (!actionOption.value) return ''
     const { name, requiredInput } = actionOption.value
     const valueText =
@@ -146,9 +146,9 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
 
   /** Changes the action. Also updates the name of the task, unless the user has entered one. */
   function changeAction(changes: Partial<TaskAction>): void {
-    const isAutomatic = !task.name.trim() || task.name === getAutomaticName()
+    const isAutomatic = !task.name.trim() || task.name === getAutomaticTaskName()
     Object.assign(action, changes)
-    if (isAutomatic) task.name = getAutomaticName()
+    if (isAutomatic) task.name = getAutomaticTaskName()
   }
 
   return {

@@ -23,7 +23,7 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { log } from '../../../shell/log'
 import { showToast } from '../../../shell/overlays'
 import { vibrateShort } from '../../../shell/system'
-import { getChoiceLabel } from './task-errors'
+import { getValuePickerTitle } from './task-errors'
 
 /** A list from which the user selects a row. A row can open another list. */
 export interface Picker {
@@ -215,7 +215,7 @@ export function useTaskPickers({
     const { requiredInput, choices = [] } = actionOption.value!
     if (requiredInput === 'favourite') return void openFavoriteColorSelector()
     openOptionPicker(
-      getChoiceLabel(actionOption.value!),
+      getValuePickerTitle(actionOption.value!),
       choices,
       ({ value }) => String(value) === String(action.value),
       ({ value }) => changeAction({ value }),

@@ -55,10 +55,10 @@ export function useContinuousRun(device: CardDevice) {
    * Ends the stored run when the device reports the end of a run. Otherwise its duration would be shown for the next
    * run, which another phone may start with another duration.
    */
-  function saveReportedRunEnd([id, isOn]: [string, boolean], [previousId, wasOn]: [string, boolean]) {
-    if (id === previousId && wasOn && !isOn) saveRunEnd(id)
+  function saveRunEndIfReported([deviceId, isActive]: [string, boolean], [previousId, wasActive]: [string, boolean]) {
+    if (deviceId === previousId && wasActive && !isActive) saveRunEnd(deviceId)
   }
-  watch([() => device.id, () => device.getReportedValue('continuous_operation')], saveReportedRunEnd)
+  watch([() => device.id, () => device.getReportedValue('continuous_operation')], saveRunEndIfReported)
 
   async function enterContinuousOperation(minutes: number): Promise<void> {
     const { id } = device
@@ -79,7 +79,7 @@ export function useContinuousRun(device: CardDevice) {
   }
 
   /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
-  async function showStopResultAfterLostReply(deviceId: string): Promise<void> {
+  async function showWhetherRunHasStopped(deviceId: string): Promise<void> {
     // If the user has selected another device since, its state doesn't say anything about this command.
     const hasReply =
       (await device.refreshValues()) && device.id === deviceId && device.hasProperty('continuous_operation')
@@ -93,7 +93,7 @@ export function useContinuousRun(device: CardDevice) {
       question: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
       successToast: STOPPED_TEXT,
       getErrorToast: (message) => message || '操作失败',
-      onReplyLost: () => void showStopResultAfterLostReply(id),
+      onReplyLost: () => void showWhetherRunHasStopped(id),
     })
     if (isDone) saveRunEnd(id)
   }

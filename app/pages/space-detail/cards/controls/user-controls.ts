@@ -3,7 +3,7 @@ import type { ThingModel } from '../../../../data/devices/thing-model'
 import { GEAR_PARTS } from '../gears'
 
 /** Whether the thing model says that users may see a property or function. */
-const isForUsers = ({ expands }: ThingProperty | ThingFunction) => !!expands?.groupId?.includes('user')
+const isVisibleToUsers = ({ expands }: ThingProperty | ThingFunction) => !!expands?.groupId?.includes('user')
 
 /** Ids of the switches and functions that have a card of their own. */
 const IDS_WITH_OWN_CARD = [
@@ -26,7 +26,7 @@ const IDS_WITH_OWN_CARD = [
 export const getUserSwitches = ({ properties }: ThingModel): ThingProperty[] =>
   properties.filter(
     (property) =>
-      isForUsers(property) &&
+      isVisibleToUsers(property) &&
       !IDS_WITH_OWN_CARD.includes(property.id) &&
       property.valueType?.type === 'boolean' &&
       property.expands!.type?.includes('write'),
@@ -37,7 +37,7 @@ export const START_CONTINUOUS_RUN = 'entering_continuous_operation_state'
 export const STOP_CONTINUOUS_RUN = 'exit_continuous_operation_state'
 
 const getAllUserFunctions = ({ functions }: ThingModel) =>
-  functions.filter((thingFunction) => isForUsers(thingFunction) && !IDS_WITH_OWN_CARD.includes(thingFunction.id))
+  functions.filter((thingFunction) => isVisibleToUsers(thingFunction) && !IDS_WITH_OWN_CARD.includes(thingFunction.id))
 
 export const canRunContinuously = (model: ThingModel): boolean =>
   getAllUserFunctions(model).some(({ id }) => id === START_CONTINUOUS_RUN || id === STOP_CONTINUOUS_RUN)

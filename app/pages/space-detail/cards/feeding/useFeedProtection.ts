@@ -18,14 +18,14 @@ export function useFeedProtection() {
    * Returns the id of the feeder whose feeds stop the pump of a device: the device itself if it can feed, otherwise the
    * feeder on the feeding card. Returns "" if there is no feeder.
    */
-  function getFeederId(deviceId: string): string {
+  function getFeederIdForPump(deviceId: string): string {
     const feeder = link.devicesByCard.get('feeding')
     return feeder?.availableDevices.some(({ id }) => id === deviceId) ? deviceId : (feeder?.id ?? '')
   }
 
   /** Returns for how many whole minutes the pump of a device must stay off. 0 means that it may run. */
   function getFeedProtectionRemainingTime(deviceId: string): number {
-    const feederId = getFeederId(deviceId)
+    const feederId = getFeederIdForPump(deviceId)
     const getReportedValue = (property: 'feeding_guard_minute' | 'feeding_guard_since') =>
       PROPERTIES[property].parse(link.getReportedValue(feederId, property))
     const { lastFeedTime = 0 } = storage.get<{ lastFeedTime?: number } | null>(buildStorageKey(feederId)) ?? {}

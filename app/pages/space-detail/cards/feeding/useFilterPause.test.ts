@@ -22,12 +22,12 @@ async function openPage() {
     defineComponent(() => {
       const link = home.createLink()
       const filter = link.addCard({ id: 'filter', supportsProduct: () => true })
-      filterPause = useFilterPause({ filter, feedProtectionTime: () => minutes.value })
+      filterPause = useFilterPause({ filter, getProtectionMinutes: () => minutes.value })
       void link.setDevices(home.devices)
       return () => null
     }),
   )
-  await vi.waitFor(() => expect(home.getReadRequests('a')).toHaveLength(1))
+  await vi.waitFor(() => expect(home.getValueRequests('a')).toHaveLength(1))
   vi.useFakeTimers()
   await vi.advanceTimersByTimeAsync(0)
   return { ...home, minutes, page, ...filterPause }

@@ -9,7 +9,7 @@ interface FilterPauseOptions {
   /** The device that the filter card controls. */
   filter: CardDevice
   /** Returns how many minutes the filter stays off after a feed. 0 means that it keeps running. */
-  feedProtectionTime: () => number
+  getProtectionMinutes: () => number
 }
 
 /**
@@ -17,7 +17,7 @@ interface FilterPauseOptions {
  *
  * Only this page can turn the filter on again. So it does that at the latest when the user leaves the page or the app.
  */
-export function useFilterPause({ filter, feedProtectionTime }: FilterPauseOptions) {
+export function useFilterPause({ filter, getProtectionMinutes }: FilterPauseOptions) {
   /** Sends the commands that turn the filter on again. Undefined unless this page has turned it off. */
   let sendRestart: (() => Promise<void>) | undefined
   let filterProtectionTimer: ReturnType<typeof setTimeout> | undefined
@@ -34,15 +34,15 @@ export function useFilterPause({ filter, feedProtectionTime }: FilterPauseOption
   /** Turns the filter on again after the chosen number of minutes. */
   function startFilterProtectionTimer(): void {
     clearTimeout(filterProtectionTimer)
-    if (sendRestart) filterProtectionTimer = setTimeout(restartFilter, feedProtectionTime() * MINUTE)
+    if (sendRestart) filterProtectionTimer = setTimeout(restartFilter, getProtectionMinutes() * MINUTE)
   }
-  watch(feedProtectionTime, startFilterProtectionTimer)
+  watch(getProtectionMinutes, startFilterProtectionTimer)
   onHide(restartFilter)
   onScopeDispose(restartFilter)
 
   /** Turns the filter off for a feed. */
   async function closePumpForFeeding(): Promise<void> {
-    const minutes = feedProtectionTime()
+    const minutes = getProtectionMinutes()
     if (!minutes || !filter.getValue('filter_on')) return
     const { id } = filter
     const previousFilterGear = filter.getValue('filter_gear')

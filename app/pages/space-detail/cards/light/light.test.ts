@@ -4,7 +4,7 @@ import { rgbToNumber } from '../../../../data/general/colours'
 import { storage } from '../../../../shell/storage'
 import { tapButton, unmountAll } from '../../../../testing/mount'
 import { createDelayedReply, createDeviceRecord, openCard, createTestSpace } from '../../device-link/testing'
-import { toPanelColor } from './useBackLight'
+import { toBackLightColor } from './useBackLight'
 import { useLight } from './useLight'
 
 const SET_A = 'POST /app-api/iot/device/a/property/set'
@@ -218,4 +218,4 @@ test.each([
   ['FFD700', 0xffed00],
   ['#FAFA3B', 0xffff3b],
   ['', 0],
-])('converts "%s" to %i for the back light', (hex, value) => expect(rgbToNumber(toPanelColor(hex))).toBe(value))
+])('converts "%s" to %i for the back light', (hex, value) => expect(rgbToNumber(toBackLightColor(hex))).toBe(value))

@@ -6,7 +6,7 @@ import { getOfflineRefusal } from '../card-context'
 /**
  * Converts a colour for the back light. Yellow is made brighter, because the LEDs of the back light show it too dark.
  */
-export function toPanelColor(hex: string): Rgb {
+export function toBackLightColor(hex: string): Rgb {
   const { r, g, b } = hexToRgb(hex) ?? { r: 0, g: 0, b: 0 }
   const isYellow = r > 180 && g > 180 && b < 60
   return isYellow ? { r: r * 1.1, g: g * 1.1, b } : { r, g, b }
@@ -31,7 +31,7 @@ export function useBackLight(device: CardDevice) {
 
   function selectBackLightFavoriteColor(index: number) {
     return device.runOperation(
-      (commands) => commands.setProperty('back_light_color', rgbToNumber(toPanelColor(favorites.value[index]))),
+      (commands) => commands.setProperty('back_light_color', rgbToNumber(toBackLightColor(favorites.value[index]))),
       {
         refusals: [
           [!device.id, '请先选中设备'],
@@ -46,7 +46,7 @@ export function useBackLight(device: CardDevice) {
   /** Index of the favourite colour that the panel shows, or null. The device only reports the colour itself. */
   const favoriteIndex = computed(() => {
     const currentColor = device.getValue('back_light_color') ?? ''
-    const index = favorites.value.findIndex((hex) => [hex, rgbToHex(toPanelColor(hex))].includes(currentColor))
+    const index = favorites.value.findIndex((hex) => [hex, rgbToHex(toBackLightColor(hex))].includes(currentColor))
     return index < 0 ? null : index
   })
   const color = computed(

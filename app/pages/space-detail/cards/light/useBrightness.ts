@@ -39,11 +39,11 @@ export function useBrightness(device: CardDevice) {
     device.previewValue('light_brightness', value)
     stopBrightnessValidation()
     const ownChange = latestChange
-    const isLatestChange = () =>
+    const shouldKeepSending = () =>
       ownChange === latestChange && device.getValue('light_on') && device.hasProperty('light_brightness')
     let resends = 0
     let retries = 0
-    while (isLatestChange()) {
+    while (shouldKeepSending()) {
       const isAccepted = await device.setProperty('light_brightness', value).then(
         () => true,
         () => false,

@@ -31,12 +31,12 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
    * Selects the lamp that the other controls change: 0 for both, 1 for the left one, 2 for the right one. Each has its
    * own colour and brightness. The device sends them with its reply.
    */
-  function selectLightCtrlMode(mode: number) {
-    return device.runOperation((commands) => commands.setProperty('light_ctrl_sele_silent', mode), {
+  function selectLightCtrlMode(selectedLamp: number) {
+    return device.runOperation((commands) => commands.setProperty('light_ctrl_sele_silent', selectedLamp), {
       refusals: [
         getOfflineRefusal(device),
         [!device.hasProperty('light_ctrl_sele_silent'), '设备不支持灯光双控'],
-        [mode === lamp.value],
+        [selectedLamp === lamp.value],
       ],
       lock: { name: 'light_ctrl_sele_silent', releaseDelay: 1000 },
       getErrorToast: (message) => message || '切换失败',

@@ -110,8 +110,8 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
 export const THRESHOLD_IDS = DEFAULT_THRESHOLDS.map(({ id }) => id)
 
 /**
- * The default thresholds by property id. They complete the properties of a thing model, for example if a property has
- * no range there. Only for this purpose, `temp_diff` has another range and icon.
+ * Values for the fields that a thing model leaves out, by property id. They are the default thresholds, except that
+ * `temp_diff` has another range and icon here.
  */
 const FALLBACKS_BY_ID: Record<string, ThresholdItem> = Object.fromEntries(
   DEFAULT_THRESHOLDS.map((item) => [item.id, item]),

@@ -13,8 +13,8 @@ import { closePage } from '../../shell/page-stack'
 /** Time for the user to read a success message before the next step. */
 const TOAST_DURATION_MS = 1500
 
-/** Adds a pet to one of the user's spaces for its category, or to a new space. */
-export function useSpaceForPet() {
+/** Lets the user select a space for a pet: one of their spaces for its category, or a new one. */
+export function useSpaceChoiceForPet() {
   const page = usePage()!
   const { petId, categoryId } = page.query
   const chosenSpaceId = ref<number | null>(null)
@@ -73,6 +73,7 @@ export function useSpaceForPet() {
     chosenSpaceId,
     isNaming,
     createSpace: (name: string) => runAlone(() => createSpaceAndBindPet(name)),
+    /** Adds the pet to the selected space. */
     confirmBind: () => (chosenSpaceId.value ? runAlone(bindPet) : showToast({ title: '请选择一个空间' })),
   }
 }
