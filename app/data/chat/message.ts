@@ -45,15 +45,15 @@ export const getMessagePage = (conversationId: number | string, page: PageQuery)
     isQuiet: true,
   })
 
+type MediaMessage = Pick<MessageRecord, 'conversationId' | 'content' | 'clientMessageId'> & {
+  messageType: 'IMAGE' | 'LIVE_PHOTO'
+}
 /**
  * Sends a picture or video that has already been uploaded. Text messages are sent over the WebSocket instead. If a
  * message is sent again with the same `clientMessageId`, the backend stores it only once.
  */
-export const sendMedia = (
-  message: Pick<MessageRecord, 'conversationId' | 'content' | 'clientMessageId'> & {
-    messageType: 'IMAGE' | 'LIVE_PHOTO'
-  },
-) => request<MessageRecord>({ url: PET_CHAT.SEND_MESSAGE, method: 'POST', data: message })
+export const sendMedia = (message: MediaMessage) =>
+  request<MessageRecord>({ url: PET_CHAT.SEND_MESSAGE, method: 'POST', data: message })
 
 /** Returns the words in a voice recording, or an empty text if none were understood. */
 export async function recogniseSpeech(filePath: string): Promise<string> {

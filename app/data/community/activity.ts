@@ -47,8 +47,11 @@ export const getActivity = (id: Id) => request<ActivityRecord>({ url: COMMUNITY.
 export const getRegistrationStatus = (activityId: Id) =>
   request<boolean>({ url: COMMUNITY.ACTIVITY_CHECK_REGISTRATION, data: { activityId } })
 
-export const listParticipants = (id: Id, page: PageQuery) =>
-  request<PageResult<ActivityParticipant>>({ url: COMMUNITY.ACTIVITY_PARTICIPANT_PAGE, data: { id, ...page } })
+export const listParticipants = (activityId: Id, page: PageQuery) =>
+  request<PageResult<ActivityParticipant>>({
+    url: COMMUNITY.ACTIVITY_PARTICIPANT_PAGE,
+    data: { id: activityId, ...page },
+  })
 
 /**
  * Registers the signed-in user for an activity, or cancels the registration. If the request fails, the backend may

@@ -70,7 +70,7 @@ export function addComment(postId: Id, content: string, target?: ReplyTarget | n
       target
         ? listReplies(target.topLevelId, { pageNo: 1, pageSize: 100 })
         : listComments(postId, { pageNo: 1, pageSize: 20 }),
-    isDuplicate: (comment) => isMe(comment.commentUserId) && comment.commentContent === content,
+    isDuplicate: (existingComment) => isMe(existingComment.commentUserId) && existingComment.commentContent === content,
   })
 }
 

@@ -12,7 +12,7 @@ export function formatCount(count: number | null | undefined): string {
  * How to show the time of each kind of text. A time within the last `days` days is shown relative to now, such as
  * "3天前" (3 days ago). An older time is formatted with `pattern`. If the time is missing, `none` is shown.
  */
-const FORMATS = {
+const TIME_FORMATS = {
   post: { none: '刚刚', days: 7, pattern: 'M-D' },
   article: { none: '', days: 7, pattern: 'YYYY-M-D' },
   question: { none: '', days: 7, pattern: 'YYYY-MM-DD' },
@@ -20,8 +20,8 @@ const FORMATS = {
 }
 
 /** Formats the time at which a post, an answer or a comment was written. */
-export function formatCommunityTime(time: Time, kind: keyof typeof FORMATS): string {
-  const { none, days, pattern } = FORMATS[kind]
+export function formatCommunityTime(time: Time, timeFormat: keyof typeof TIME_FORMATS): string {
+  const { none, days, pattern } = TIME_FORMATS[timeFormat]
   // `formatTimeAgo` returns a text unchanged if it isn't a valid time.
   return formatTime(time, pattern) ? formatTimeAgo(time, pattern, days) : none
 }

@@ -14,7 +14,7 @@ export interface CommunityUser {
   id: Id
   username?: string
   headerUrl?: string
-  /** The user's signature. */
+  /** A short text that the user has written for their profile page. `UserInfo` calls it `signature`. */
   description?: string
   /** When one user began to follow the other. Only present in lists of followers and of followed users. */
   followTime?: Time

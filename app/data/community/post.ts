@@ -15,7 +15,7 @@ export interface PostRecord {
   title?: string
   /** Plain text for an idea, HTML for an article. */
   content?: string
-  /** The pictures as text. `getPictureUrls` returns their URLs. */
+  /** The URLs of the pictures, as JSON text or separated by commas. Parse them with `getPictureUrls`. */
   media?: string
   /** A value of `POST_TYPE`. */
   type?: number
@@ -58,7 +58,7 @@ export interface PostDetail {
 /** Requests a post. Some backends return only the `PostRecord`. */
 export const getPost = (id: Id) => request<PostDetail | PostRecord>({ url: fillPath(COMMUNITY.POST_DETAIL, { id }) })
 
-/** Selects posts of one user. */
+/** The query for a list of posts that a user has written or added to their favourites. */
 export interface PostQuery extends PageQuery {
   userId: Id
   module?: 1 | 2
@@ -111,19 +111,22 @@ export const searchPosts = (keyword: string, { pageNo, pageSize }: PageQuery = {
 export const searchPostsForProfilePage = (keyword: string, page: PageQuery) =>
   request<PageResult<PostRecord>>({ url: COMMUNITY.SEARCH, data: { keyword, ...page }, forceBody: true })
 
-type HotWord = string | { keyword?: string; word?: string; text?: string }
+type ServerSearchTerm = string | { keyword?: string; word?: string; text?: string }
 
 export const hotWordsCache = createResponseCache('hot_words')
 
 /** Requests the most frequent search terms. */
 export async function listHotWords(): Promise<ApiResponse<string[]>> {
-  const reply = await request<HotWord[] | Record<string, unknown>>({ url: COMMUNITY.SEARCH_HOT, data: { topN: 8 } })
+  const reply = await request<ServerSearchTerm[] | Record<string, unknown>>({
+    url: COMMUNITY.SEARCH_HOT,
+    data: { topN: 8 },
+  })
   const { data } = reply
-  const getWord = (hotWord: HotWord | null) =>
-    typeof hotWord === 'string' ? hotWord : hotWord?.keyword || hotWord?.word || hotWord?.text || ''
+  const getTermText = (term: ServerSearchTerm | null) =>
+    typeof term === 'string' ? term : term?.keyword || term?.word || term?.text || ''
   return {
     ...reply,
-    data: Array.isArray(data) ? data.map(getWord).filter(Boolean) : Object.keys(data ?? {}).slice(0, 8),
+    data: Array.isArray(data) ? data.map(getTermText).filter(Boolean) : Object.keys(data ?? {}).slice(0, 8),
   }
 }
 

@@ -72,7 +72,8 @@ export const addAnswer = (questionId: Id, content: string): Promise<ApiResponse<
         data: { content },
       }),
     loadPossibleDuplicates: () => listAnswers(questionId),
-    isDuplicate: (answer) => isMe(answer.userId ?? answer.creator) && answer.content === content,
+    isDuplicate: (existingAnswer) =>
+      isMe(existingAnswer.userId ?? existingAnswer.creator) && existingAnswer.content === content,
   })
 
 export const acceptAnswer = (questionId: Id, answerId: Id) =>
@@ -90,7 +91,7 @@ export function publishQuestion(title: string, content: string): Promise<ApiResp
     sendCreateRequest: () =>
       request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
     loadPossibleDuplicates: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
-    isDuplicate: (question) => question.title === title && (question.content ?? '') === content,
+    isDuplicate: (existingQuestion) => existingQuestion.title === title && (existingQuestion.content ?? '') === content,
   })
 }
 

@@ -6,6 +6,7 @@ import { ENTITY } from '../general/codes'
 import type { Id } from './person'
 
 type EntityType = (typeof ENTITY)[keyof typeof ENTITY]
+type EntityTypeExceptComment = Exclude<EntityType, typeof ENTITY.COMMENT>
 
 /** A post, comment, question or answer to which a user reacts, for example with a like. */
 export interface ReactionTarget {
@@ -24,11 +25,8 @@ const sendLikeRequest = (url: string, entityType: EntityType, { id, authorId }: 
   })
 
 /** Adds or removes the user's like for a post, question or answer. For comments, use `setCommentLiked`. */
-export const setLiked = (
-  entityType: Exclude<EntityType, typeof ENTITY.COMMENT>,
-  target: ReactionTarget,
-  isLiked: boolean,
-) => sendLikeRequest(isLiked ? COMMUNITY.LIKE : COMMUNITY_PATHS.UNLIKE, entityType, target)
+export const setLiked = (entityType: EntityTypeExceptComment, target: ReactionTarget, isLiked: boolean) =>
+  sendLikeRequest(isLiked ? COMMUNITY.LIKE : COMMUNITY_PATHS.UNLIKE, entityType, target)
 
 /**
  * Adds or removes the user's like for a comment. The backend has only one request for both, which adds a missing like
@@ -53,14 +51,15 @@ export const setAnswerDisliked = ({ id, authorId }: ReactionTarget, isDisliked: 
 
 // ---- Favourites ----------------------------------------------------------------------------------------------------
 
-const toPostEntity = (entityId: Id) => ({ entityType: ENTITY.POST, entityId })
+/** Returns the fields with which a request names a post. */
+const getPostEntityFields = (postId: Id) => ({ entityType: ENTITY.POST, entityId: postId })
 
 /** Requests whether a post is a favourite of the signed-in user. The reply contains 1 or true if so. */
 export const getFavouriteStatus = (postId: Id) =>
-  request<number | boolean>({ url: COMMUNITY.FAVOURITE_STATUS, data: toPostEntity(postId) })
+  request<number | boolean>({ url: COMMUNITY.FAVOURITE_STATUS, data: getPostEntityFields(postId) })
 
 export const countFavourites = (postId: Id) =>
-  request<number>({ url: COMMUNITY.FAVOURITE_COUNT, data: toPostEntity(postId) })
+  request<number>({ url: COMMUNITY.FAVOURITE_COUNT, data: getPostEntityFields(postId) })
 
 /**
  * Adds a post to the user's favourites or removes it. The backend has only one request for both, which adds a missing
@@ -73,7 +72,7 @@ export async function setPostFavorite({ id, authorId }: ReactionTarget, isFavour
   return request({
     url: COMMUNITY.FAVOURITE_TOGGLE,
     method: 'POST',
-    data: { ...toPostEntity(id), entityUserId: toWholeNumber(authorId) },
+    data: { ...getPostEntityFields(id), entityUserId: toWholeNumber(authorId) },
   })
 }
 

@@ -71,8 +71,9 @@ export function createAlbum(petId: number | string, title: string, description =
       return { ...reply, data: typeof reply.data === 'object' ? reply.data?.id : reply.data }
     },
     loadPossibleDuplicates: () => listAlbums(petId),
-    isDuplicate: (album) => album.title === title && !album.isAuto,
-    isDuplicateEmpty: async ({ id }) => (await listPhotos(id, { pageNo: 1, pageSize: 1 })).data?.total === 0,
+    isDuplicate: (existingAlbum) => existingAlbum.title === title && !existingAlbum.isAuto,
+    isDuplicateEmpty: async ({ id: albumId }) =>
+      (await listPhotos(albumId, { pageNo: 1, pageSize: 1 })).data?.total === 0,
   })
 }
 
@@ -108,8 +109,8 @@ export const addPhoto = ({ petId, albumId, photoUrl }: Pick<PetPhoto, 'petId' | 
 export const deletePhoto = (id: number) =>
   treatGoneAsDeleted(request({ url: fillPath(PET_PHOTO.DELETE, { id }), method: 'DELETE' }))
 
-export const movePhotos = (ids: number[], albumId: number) =>
-  request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: ids, albumId } })
+export const movePhotos = (photoIds: number[], albumId: number) =>
+  request({ url: PET_ALBUM.UPDATE_ALBUM, method: 'PUT', data: { photoId: photoIds, albumId } })
 
 /**
  * Returns the URL of an album's cover: the photo that the user has chosen, or the newest photo. While `photos` is empty

@@ -14,15 +14,14 @@ interface HandbookSection {
   categories: KnowledgeCategory[]
 }
 
+type CategoriesReply = KnowledgeCategory[] | Record<string, KnowledgeCategory[]>
+
 /**
  * Returns the sections of the breed handbook in the order in which they are shown. `reply` contains the categories, in
  * one of two forms. It may be an object with a list of categories for each section code. Then `labels` contains the
  * name for each code. Or it is a single list, in which the categories without a `parentId` are the sections.
  */
-export function toHandbookSections(
-  reply: KnowledgeCategory[] | Record<string, KnowledgeCategory[]>,
-  labels: DictItem[],
-): HandbookSection[] {
+export function toHandbookSections(reply: CategoriesReply, labels: DictItem[]): HandbookSection[] {
   if (Array.isArray(reply)) {
     return reply
       .filter(({ parentId }) => !parentId)
@@ -42,7 +41,7 @@ export function toHandbookSections(
     .filter(({ name, categories }) => name && categories.length)
 }
 
-const normaliseName = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').toLowerCase()
+const toLowercaseLetters = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').toLowerCase()
 
 /**
  * Whether a search text finds a breed: it is part of one of the breed's names, which may be in pinyin, or the name of
@@ -50,11 +49,12 @@ const normaliseName = (text = '') => text.replace(/[^a-z\u4e00-\u9fa5]/gi, '').t
  */
 export function isBreedMatch(searchText: string, breed: VarietyRecord) {
   const { name, alias, aliasName, otherName, enName, py, pinyin, catatoryName } = breed
-  const word = normaliseName(searchText)
+  const word = toLowercaseLetters(searchText)
   const names = [name, alias, aliasName, otherName, enName, py, pinyin]
   return (
     !!word &&
-    (normaliseName(catatoryName).startsWith(word) || names.some((other) => normaliseName(other).includes(word)))
+    (toLowercaseLetters(catatoryName).startsWith(word) ||
+      names.some((other) => toLowercaseLetters(other).includes(word)))
   )
 }
 
@@ -70,7 +70,7 @@ export function getBreedTags({ alias = '', tags, tagList, description }: Variety
  * Returns how a tag is highlighted: as a danger if the breed is very poisonous, or as a warning if the tag names other
  * harm or a prohibition. Returns undefined for harmless tags.
  */
-export function findWarningLevel(tag: string) {
+export function findWarningLevel(tag: string): 'danger' | 'warning' | undefined {
   if (tag.includes('剧毒')) return 'danger'
   return tag !== '无毒' && /毒|伤|禁|别.|保护|外来|入侵/.test(tag) ? 'warning' : undefined
 }
@@ -95,7 +95,7 @@ interface KnowledgeSection extends KnowledgeField {
 }
 
 export interface KnowledgeTab {
-  /** The fields of the tab named "overview" are shown at the top of the page. */
+  /** The name of the tab. The tab "overview" contains the fields that are shown at the top of the breed's page. */
   name: string
   title?: string
   sort?: number
@@ -142,10 +142,14 @@ export interface BreedRow {
   pictures?: string[]
 }
 
+interface BreedRowGroup {
+  title?: string
+  rows: BreedRow[]
+}
 export interface BreedPanel {
   title: string
   text?: string
-  groups: { title?: string; rows: BreedRow[] }[]
+  groups: BreedRowGroup[]
 }
 
 /** The document of a breed, converted for its page. */
@@ -182,7 +186,7 @@ function parseList(value: unknown): string[] {
   }
 }
 
-/** Returns the tags in a list or in a comma-separated text. */
+/** Converts tags into a list of texts. They may be a list, JSON text, or a text with a comma between the tags. */
 function parseTags(value: unknown): string[] {
   const list = parseList(value)
   if (list.length || typeof value !== 'string') return list
@@ -207,7 +211,7 @@ function toBreedRow(field: KnowledgeField): BreedRow {
 }
 
 /** Converts a section into a group of rows. A single field becomes a group without a title. */
-function toRowGroup(section: KnowledgeSection) {
+function toRowGroup(section: KnowledgeSection): BreedRowGroup {
   const { fields, sections } = section
   if (fields?.length)
     return { title: section.sectionTitle, rows: sortByPosition(fields).filter(hasValue).map(toBreedRow) }

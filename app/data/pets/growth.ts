@@ -122,12 +122,16 @@ export const deleteGrowthRecord = (id: number) =>
 
 const TIME_FORMAT = 'YYYY-MM-DD HH:mm:ss'
 
+interface GrowthFilter {
+  petId: string
+  categoryId: string
+}
+interface Period {
+  start: Date
+  end: Date
+}
 /** Requests one page of a pet's records between two times. */
-export const listGrowthRecords = (
-  { petId, categoryId }: { petId: string; categoryId: string },
-  { start, end }: { start: Date; end: Date },
-  page: PageQuery,
-) =>
+export const listGrowthRecords = ({ petId, categoryId }: GrowthFilter, { start, end }: Period, page: PageQuery) =>
   request<PageResult<GrowthRecord>>({
     url: PET.GROWTH_PAGE,
     method: 'POST',
@@ -155,14 +159,14 @@ export interface GrowthSeries extends Record<string, unknown> {
   unit?: string
   /** One value for each position on the time axis. */
   data?: unknown[]
-  /** The number of records behind each value in `data`. */
+  /** For each value in `data`, the number of growth records from which it was calculated. */
   counts?: number[]
   lineStyle?: { color?: string }
 }
 
 /** Requests the charts of the period that contains a day. The day has the form YYYY-MM-DD. */
-export const getGrowthCharts = (petId: string, type: PeriodUnit, date: string) =>
-  request<GrowthChartOption[]>({ url: PET.GROWTH_GET_CHART, method: 'POST', data: { date, type, petId } })
+export const getGrowthCharts = (petId: string, periodUnit: PeriodUnit, date: string) =>
+  request<GrowthChartOption[]>({ url: PET.GROWTH_GET_CHART, method: 'POST', data: { date, type: periodUnit, petId } })
 
 /** Returns when the recorded event happened. If that is unknown, returns when the record was created. */
 export const findRecordTime = ({ occurredAt, createTime, createdAt }: GrowthRecord): Date | null =>

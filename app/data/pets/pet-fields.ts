@@ -79,16 +79,16 @@ function parseStoredOptions(value: unknown): string[] | null {
   }
 }
 
-const isEmpty = ({ fieldValue }: PetField) =>
+const isFieldEmpty = ({ fieldValue }: PetField) =>
   fieldValue === '' || fieldValue === null || fieldValue === undefined || (fieldValue as string[]).length === 0
 
 /**
- * Whether a field is empty that the user must fill before the pet can be saved. These are the fields with `isRequired`.
- * Returns false for a field that only its `validationRule` requires. The form marks such a field as required, but the
- * pet can be saved without it.
+ * Whether a field with `isRequired` is empty. The pet can't be saved until the user fills such a field. Returns false
+ * for a field that only its `validationRule` requires. The form also marks such a field as required, but the pet can be
+ * saved without it.
  */
 export const isRequiredFieldEmpty = (field: PetField): boolean =>
-  [true, 1, '1'].includes(field.isRequired!) && isEmpty(field)
+  [true, 1, '1'].includes(field.isRequired!) && isFieldEmpty(field)
 
 /** Returns the error message for the first invalid field, or an empty text if the pet can be saved. */
 export function getPetFormErrorMessage(fields: PetField[]): string {
@@ -102,12 +102,12 @@ export function getPetFormErrorMessage(fields: PetField[]): string {
 
 /** Converts the form fields into texts for `PetRecord.fields`. Returns undefined if all fields are empty. */
 export function serialiseFields(fields: PetField[]): Record<string, string> | undefined {
-  const filledFields = fields.filter((field) => !isEmpty(field))
+  const filledFields = fields.filter((field) => !isFieldEmpty(field))
   if (!filledFields.length) return undefined
-  return Object.fromEntries(filledFields.map((field) => [field.fieldCode, toStoredText(field)]))
+  return Object.fromEntries(filledFields.map((field) => [field.fieldCode, serialiseField(field)]))
 }
 
-function toStoredText(field: PetField): string {
+function serialiseField(field: PetField): string {
   const kind = getFieldKind(field)
   if (isMultipleChoice(field)) return JSON.stringify(getOptionsToSave(field, PET_FORM))
   if (kind === 'choice') return getOptionsToSave(field, PET_FORM)[0]

@@ -16,11 +16,10 @@ const KINDS: Record<string, PetKind> = {
   [CATEGORY.BIRDS]: 'bird',
 }
 
-/** Returns the kind of a pet, or undefined if its category is unknown. */
-export const findPetKind = ({
-  type,
-  catatoryId,
-}: {
+interface PetCategory {
   type?: number
   catatoryId?: string | number
-}): PetKind | undefined => (type === LIFE.PLANT ? 'plant' : KINDS[String(catatoryId)])
+}
+/** Returns the kind of a pet, or undefined if its category is unknown. */
+export const findPetKind = ({ type, catatoryId }: PetCategory): PetKind | undefined =>
+  type === LIFE.PLANT ? 'plant' : KINDS[String(catatoryId)]

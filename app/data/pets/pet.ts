@@ -89,19 +89,16 @@ type ServerVariety = VarietyRecord & {
   categoryName?: string
   knowledge?: string
 }
-const toVarietyRecord = ({
-  varietyId,
-  categoryId,
-  categoryName,
-  knowledge,
-  ...breed
-}: ServerVariety): VarietyRecord => ({
-  ...breed,
-  id: breed.id ?? varietyId,
-  catatoryId: breed.catatoryId ?? categoryId,
-  catatoryName: breed.catatoryName ?? categoryName,
-  parentTable: breed.parentTable ?? knowledge,
-})
+function toVarietyRecord(serverBreed: ServerVariety): VarietyRecord {
+  const { varietyId, categoryId, categoryName, knowledge, ...breed } = serverBreed
+  return {
+    ...breed,
+    id: breed.id ?? varietyId,
+    catatoryId: breed.catatoryId ?? categoryId,
+    catatoryName: breed.catatoryName ?? categoryName,
+    parentTable: breed.parentTable ?? knowledge,
+  }
+}
 
 /** A category of the breed handbook. If it has a `parentId`, it belongs to the category with that id. */
 export interface KnowledgeCategory extends CategoryRecord {
@@ -161,52 +158,66 @@ export async function deletePet({ id, type }: Pick<PetRecord, 'id' | 'type'>) {
  * Changes the stored number of pets or plants, so that the home page and the user's own page show the new number at
  * once.
  */
-function updatePetCounter(type: PetRecord['type'], change: 1 | -1): void {
-  const name = type === LIFE.PLANT ? 'plantCount' : 'petCount'
+function updatePetCounter(petType: PetRecord['type'], change: 1 | -1): void {
+  const name = petType === LIFE.PLANT ? 'plantCount' : 'petCount'
   globalDataStore.updateData({ [name]: Math.max(0, globalDataStore.getData()[name] + change) })
 }
 
 /** Requests the definitions of the additional form fields for the pets of a category. */
-export const listFormFields = (catatoryId: number) =>
-  request<PetFieldDef[]>({ url: PET.FORM_FIELD, data: { catatoryId } })
+export const listFormFields = (categoryId: number) =>
+  request<PetFieldDef[]>({ url: PET.FORM_FIELD, data: { catatoryId: categoryId } })
 
-export async function getPetPage(query: PetQuery) {
+/** Requests one page of the user's pets. */
+export async function getPetPage(query: PetQuery): Promise<ApiResponse<PageResult<PetRecord>>> {
   validatePageQuery(query)
   const { pageNo, pageSize, name, catatoryId, type, varietyId, sex } = query
   const data = { pageNo, pageSize, name: name || undefined, catatoryId, type, varietyId, sex }
   return request<PageResult<PetRecord>>({ url: PET.PAGE, data })
 }
 
-export async function getPetCategoryPage(query: PageQuery & { type?: LifeType; spaceTemplateId?: number }) {
+interface CategoryQuery extends PageQuery {
+  type?: LifeType
+  spaceTemplateId?: number
+}
+export async function getPetCategoryPage(query: CategoryQuery): Promise<ApiResponse<PageResult<CategoryRecord>>> {
   validatePageQuery(query)
   return request<PageResult<CategoryRecord>>({ url: PET.CATEGORY_PAGE, data: query })
 }
 
-export async function getPetVarietyPage(
-  query: PageQuery & { catatoryId?: number; name?: string; isAllStatus?: boolean },
-) {
+interface BreedQuery extends PageQuery {
+  catatoryId?: number
+  name?: string
+  isAllStatus?: boolean
+}
+/** Requests one page of the breeds of a category. */
+export async function getPetVarietyPage(query: BreedQuery): Promise<ApiResponse<PageResult<VarietyRecord>>> {
   validatePageQuery(query)
   const reply = await request<PageResult<ServerVariety>>({ url: PET.VARIETY_PAGE, data: query })
   return { ...reply, data: reply.data && { ...reply.data, list: reply.data.list?.map(toVarietyRecord) } }
 }
 
 /**
- * Requests the categories of the breed handbook. The reply contains one list, or one list for each value of the
- * dictionary `pet_catatory_outline`.
+ * Requests the categories of pets whose breeds the handbook describes. The reply is either one list of categories, or
+ * an object with a list for each section of the handbook. The keys of this object are values of the dictionary
+ * `pet_catatory_outline`.
  */
-export const getCategoriesWithKnowledge = (level?: number) =>
+export const getCategoriesWithKnowledge = (categoryLevel?: number) =>
   request<KnowledgeCategory[] | Record<string, KnowledgeCategory[]>>({
     url: PET.CATEGORY_WITH_KNOWLEDGE,
-    data: { level: level || undefined },
+    data: { level: categoryLevel || undefined },
   })
 
+interface PetsToAddQuery extends PageQuery {
+  spaceId: number | string | null
+  name?: string
+  catatoryId?: number | string
+}
 /**
  * Requests one page of the pets that can be added to a space. The reply is a list without a total number. Some of the
  * pets may already belong to another space.
  */
-export const listPetsToAddToSpace = (
-  query: PageQuery & { spaceId: number | string | null; name?: string; catatoryId?: number | string },
-) => request<PetRecord[]>({ url: PET.GET_PET_FORBIND, data: query })
+export const listPetsToAddToSpace = (query: PetsToAddQuery) =>
+  request<PetRecord[]>({ url: PET.GET_PET_FORBIND, data: query })
 
 /** Returns the URL of a pet's photo, or of the breed's picture if there is no photo. */
 export const getPetPictureUrl = ({ avatar, avatarUrl }: Pick<PetRecord, 'avatar' | 'avatarUrl'>): string =>

@@ -175,7 +175,9 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined
  * an earlier call is still sending photos, because that call also sends the new ones. If the backend is not available,
  * the remaining photos are sent later automatically.
  */
-export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; failed: number }> => {
+export const { run: sendPhotos } = oneAtATime(sendWaitingPhotos)
+
+async function sendWaitingPhotos(): Promise<{ done: number; failed: number }> {
   clearTimeout(retryTimer)
   const count = { done: 0, failed: 0 }
   const findWaitingUpload = () => uploads.find(({ state }) => state === 'waiting')
@@ -197,7 +199,7 @@ export const { run: sendPhotos } = oneAtATime(async (): Promise<{ done: number; 
     retryDelay = Math.min(2 * retryDelay, MAX_RETRY_DELAY)
   }
   return count
-})
+}
 
 /**
  * Removes uploads and deletes their files, because the album already shows the photos or the user no longer wants them.
@@ -209,8 +211,9 @@ export function removeUploads(removedUploads: PhotoUpload[]): void {
   saveUploads(removedUploads)
 }
 
-const isDailyLimitActive = () => !!dailyLimitMessage.value && Date.now() < dailyLimitRetryTime
-const retryPausedUploads = () => void (isConnected() && areUploadsPaused.value && !isDailyLimitActive() && sendPhotos())
+const isDailyUploadLimitReached = () => !!dailyLimitMessage.value && Date.now() < dailyLimitRetryTime
+const retryPausedUploads = () =>
+  void (isConnected() && areUploadsPaused.value && !isDailyUploadLimitReached() && sendPhotos())
 
 /** Empties `uploads` when the user signs out. The stored uploads are loaded again when the user signs in again. */
 function clearUploads(): void {

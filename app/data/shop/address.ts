@@ -34,11 +34,11 @@ export const createAddress = (fields: AddressFields) =>
     record: fields,
     sendCreateRequest: () => request({ url: ADDRESS.CREATE, method: 'POST', data: fields }),
     loadPossibleDuplicates: listAddresses,
-    isDuplicate: ({ name, mobile, areaId, detailAddress }) =>
-      name === fields.name &&
-      mobile === fields.mobile &&
-      String(areaId) === fields.areaId &&
-      detailAddress === fields.detailAddress,
+    isDuplicate: (existingAddress) =>
+      existingAddress.name === fields.name &&
+      existingAddress.mobile === fields.mobile &&
+      String(existingAddress.areaId) === fields.areaId &&
+      existingAddress.detailAddress === fields.detailAddress,
   })
 
 /**

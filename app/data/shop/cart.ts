@@ -40,19 +40,20 @@ export const addToCart = (skuId: number, count: number) =>
  * Adds pieces to a row of the cart and returns the new number. A negative `difference` removes pieces. The backend
  * needs the total number. The current one is requested first, because another page or phone may have changed it.
  */
-export async function changeCartCount(id: number, difference: number): Promise<ApiResponse<number>> {
+export async function changeCartCount(rowId: number, difference: number): Promise<ApiResponse<number>> {
   const { data: cart, ...reply } = await getCart()
   if (!hasSucceeded(reply)) return reply
-  const row = cart?.validList?.find((validRow) => validRow.id === id)
+  const row = cart?.validList?.find(({ id }) => id === rowId)
   if (!row) return { code: GONE, msg: '商品已下架或已从购物车移除' }
   const count = Math.max(1, (row.count || 1) + difference)
-  const sendPieceCount = () => request({ url: CART.UPDATE, method: 'PUT', data: { id, count } })
+  const sendPieceCount = () => request({ url: CART.UPDATE, method: 'PUT', data: { id: rowId, count } })
   // The request contains the total number of pieces, so it does no harm if the backend receives it twice.
   const retryIfReplyWasLost = (error: unknown) => (isOutcomeUnknown(error) ? sendPieceCount() : Promise.reject(error))
   return { ...(await sendPieceCount().catch(retryIfReplyWasLost)), data: count }
 }
 
-export const selectInCart = (ids: number[], isSelected: boolean) =>
-  request({ url: CART.UPDATE_SELECTED, method: 'PUT', data: { ids, selected: isSelected } })
+export const selectInCart = (rowIds: number[], isSelected: boolean) =>
+  request({ url: CART.UPDATE_SELECTED, method: 'PUT', data: { ids: rowIds, selected: isSelected } })
 
-export const removeFromCart = (ids: number[]) => request({ url: CART.DELETE, method: 'DELETE', data: { ids } })
+export const removeFromCart = (rowIds: number[]) =>
+  request({ url: CART.DELETE, method: 'DELETE', data: { ids: rowIds } })

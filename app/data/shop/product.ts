@@ -33,14 +33,13 @@ export const formatVariantName = ({ properties }: Partial<SkuRecord>): string =>
     .map(({ valueName }) => valueName)
     .join(' ')
 
+type VariantProperties = readonly Pick<SkuProperty, 'propertyName' | 'valueName'>[] | null | undefined
 /**
  * Formats a product variant with the names of its properties, such as "颜色: 天空蓝, 尺寸: 小号". Returns an empty text
  * if the product has only one variant.
  */
-export const formatVariantProperties = (
-  properties: readonly Pick<SkuProperty, 'propertyName' | 'valueName'>[] | null | undefined,
-  separator = ', ',
-): string => (properties ?? []).map(({ propertyName, valueName }) => `${propertyName}: ${valueName}`).join(separator)
+export const formatVariantProperties = (properties: VariantProperties, separator = ', '): string =>
+  (properties ?? []).map(({ propertyName, valueName }) => `${propertyName}: ${valueName}`).join(separator)
 
 /** A product in the shop. Amounts are in fen. */
 export interface SpuRecord {

@@ -9,7 +9,7 @@ export interface RewardRule {
   discountPrice?: number
   freeDelivery?: boolean
   point?: number
-  /** The number of coupons for each id of a coupon template. */
+  /** The coupons that the buyer gets. Each key is the id of a coupon template, its value is the number of coupons. */
   giveCouponTemplateCounts?: Record<string, number> | null
 }
 

@@ -131,13 +131,14 @@ export const saveSignInConsent = (userId: LoginData['userId']): void =>
  */
 export function sendConsentIfPending(): boolean {
   if (!isConsentPending()) return false
-  if (!isSubmitting) {
-    isSubmitting = true
-    const session = getCurrentSessionId()
-    void consentToLatestAgreements().then((isStored) => {
-      isSubmitting = false
-      if (isStored && session === getCurrentSessionId()) storage.remove(PENDING_CONSENT)
-    })
-  }
+  if (!isSubmitting) void sendPendingConsent()
   return true
+}
+
+async function sendPendingConsent(): Promise<void> {
+  isSubmitting = true
+  const session = getCurrentSessionId()
+  const isStored = await consentToLatestAgreements()
+  isSubmitting = false
+  if (isStored && session === getCurrentSessionId()) storage.remove(PENDING_CONSENT)
 }

@@ -23,9 +23,9 @@ export const listVersions = (query: { packageName: string; type: number; current
   request<AppVersion[]>({ url: APP_VERSION.LATEST, data: query, skipAuth: true })
 
 /** Returns the link to the app in the phone's app store, or undefined for other platforms. */
-export const findStoreLink = (platform: string, id: string): string | undefined =>
+export const findStoreLink = (platform: string, appId: string): string | undefined =>
   ({
-    ios: `itms-apps://apps.apple.com/app/id${encodeURIComponent(id)}`,
-    android: `market://details?id=${encodeURIComponent(id)}`,
-    harmonyos: `https://appgallery.huawei.com/app/detail?id=${encodeURIComponent(id)}`,
+    ios: `itms-apps://apps.apple.com/app/id${encodeURIComponent(appId)}`,
+    android: `market://details?id=${encodeURIComponent(appId)}`,
+    harmonyos: `https://appgallery.huawei.com/app/detail?id=${encodeURIComponent(appId)}`,
   })[platform]

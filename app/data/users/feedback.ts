@@ -47,7 +47,7 @@ export const createFeedback = (data: NewFeedback) =>
     record: data,
     sendCreateRequest: () => request<number>({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data }),
     loadPossibleDuplicates: () => listFeedback({ pageNo: 1, pageSize: 20 }),
-    isDuplicate: ({ problemDesc }) => problemDesc === data.problemDesc,
+    isDuplicate: (existingFeedback) => existingFeedback.problemDesc === data.problemDesc,
   })
 
 export const listFeedback = (page: PageQuery) =>

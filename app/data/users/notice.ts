@@ -81,12 +81,12 @@ export function safeParseCssClass(text: unknown): { bgColor?: string; icon?: str
 }
 
 /** Adds the icon and the background to a type of notice. */
-export function toNotifyTab(item: DictItem): NotifyTab {
-  const { bgColor = '#ff8741', icon = 'ri:notification-3-line' } = safeParseCssClass(item.cssClass)
-  const isNews = item.label === '通知公告' || bgColor === '#b8b8b8'
-  const isSystem = item.label === '系统通知' || bgColor === '#ff8741'
+export function toNotifyTab(noticeType: DictItem): NotifyTab {
+  const { bgColor = '#ff8741', icon = 'ri:notification-3-line' } = safeParseCssClass(noticeType.cssClass)
+  const isNews = noticeType.label === '通知公告' || bgColor === '#b8b8b8'
+  const isSystem = noticeType.label === '系统通知' || bgColor === '#ff8741'
   const gradient = isNews ? '#50B45A 0%, #84d890 100%' : isSystem ? '#ff9a56 0%, #ff6a00 100%' : ''
-  return { ...item, icon, bgColor: gradient ? `linear-gradient(135deg, ${gradient})` : bgColor }
+  return { ...noticeType, icon, bgColor: gradient ? `linear-gradient(135deg, ${gradient})` : bgColor }
 }
 
 export const countUnreadNoticesOfType = (type: string) =>

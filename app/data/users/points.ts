@@ -67,12 +67,13 @@ interface PointRecordQuery extends PageQuery {
 export const listPointRecords = (query: PointRecordQuery) =>
   request<PageResult<PointRecord>>({ url: POINT_RECORD.PAGE, data: query })
 
+/** Requests one page of the offers that users can buy with points. */
 export const listPointActivities = (page: PageQuery) =>
   request<PageResult<PointActivityRecord>>({ url: POINT_ACTIVITY.PAGE, data: page })
 
 /** Requests one offer. The name and pictures of its product are those that the shop shows now. */
-export async function getPointActivity(id: string): Promise<ApiResponse<PointActivityRecord>> {
-  const reply = await request<PointActivityRecord>({ url: POINT_ACTIVITY.GET_DETAIL, data: { id } })
+export async function getPointActivity(offerId: string): Promise<ApiResponse<PointActivityRecord>> {
+  const reply = await request<PointActivityRecord>({ url: POINT_ACTIVITY.GET_DETAIL, data: { id: offerId } })
   if (!hasSucceeded(reply) || !reply.data) return reply
   const activity = { ...reply.data }
   try {
@@ -93,7 +94,7 @@ export async function getPointActivity(id: string): Promise<ApiResponse<PointAct
  * Requests several offers by their ids. Shows no error toasts, because they are only shown as suggestions beside
  * another offer.
  */
-export const listPointActivitiesById = (ids: number[]) =>
+export const listPointActivitiesById = (offerIds: number[]) =>
   withoutErrorToasts(() =>
-    request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: ids.join() } }),
+    request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: offerIds.join() } }),
   )

@@ -7,15 +7,21 @@ import type { LoginData } from './user'
  * Sends a code by SMS. `mobile` has eleven digits in mainland China. Numbers of other countries start with the country
  * code.
  */
-export const sendSmsCode = (mobile: string, scene: number = SMS_SCENE.SIGN_IN) =>
-  request({ url: AUTH.SEND_SMS, method: 'POST', data: { mobile, scene } })
+export const sendSmsCode = (mobile: string, purpose: number = SMS_SCENE.SIGN_IN) =>
+  request({ url: AUTH.SEND_SMS, method: 'POST', data: { mobile, scene: purpose } })
 
 /**
  * Signs the user in with a code from an SMS. A code can be used only once. If the reply is lost and the user tries
- * again, the backend repeats its first reply.
+ * again, the backend repeats its first reply. `isConnectingWechat` is true if a WeChat account will be connected to
+ * this user. Then the request contains no access token.
  */
-export const signInByPhone = (mobile: string, code: string, shouldOmitToken = false) =>
-  requestOnce<LoginData>({ url: AUTH.PHONE_LOGIN, method: 'POST', data: { mobile, code }, skipAuth: shouldOmitToken })
+export const signInByPhone = (mobile: string, smsCode: string, isConnectingWechat = false) =>
+  requestOnce<LoginData>({
+    url: AUTH.PHONE_LOGIN,
+    method: 'POST',
+    data: { mobile, code: smsCode },
+    skipAuth: isConnectingWechat,
+  })
 
 /** The data with which WeChat confirms who the user is. */
 export interface WechatGrant {
