@@ -36,10 +36,8 @@ export function usePost(
   const operations = useSignedInOperations(getReadOnlyReason)
 
   const isOwn = computed(() => isMe(post.data.value?.authorId))
-  const isFollowed = computed({
-    get: () => !!post.data.value?.isFollowed,
-    set: (isFollowed) => post.change({ isFollowed }),
-  })
+  const updateShownFollowStatus = (isFollowed: boolean) => post.change({ isFollowed })
+  const isFollowed = computed({ get: () => !!post.data.value?.isFollowed, set: updateShownFollowStatus })
   /** Loads whether the user follows the author, if the record of the post doesn't contain this. */
   async function loadFollowStatus() {
     const loadedPost = post.data.value

@@ -11,7 +11,7 @@ import { DEFAULT_AVATAR, drawFriendCard } from './friend-card'
 
 /** Draws the signed-in user's friend card. */
 export function useFriendCard() {
-  /** Local address of the picture, or "" until it is drawn. */
+  /** Local URL of the picture, or "" until it is drawn. */
   const generatedImageUrl = ref('')
   /** The link in the card's QR code. */
   const qrcodeUrl = ref('')

@@ -8,14 +8,15 @@ import { createResponseCache } from '../../services/response-cache'
 import { showToast, useAskUser } from '../../shell/overlays'
 
 /**
- * Loads the friend requests and the users that match `keyword`. Lets the user accept, reject and send friend requests.
+ * Loads the friend requests and the users that match the keyword. Lets the user accept, reject and send friend
+ * requests.
  */
-export function useFriends(keyword: () => string) {
+export function useFriends(getKeyword: () => string) {
   const askUser = useAskUser()
   const operations = useSignedInOperations()
   const requests = usePagedList<CommunityUser>(listFriendRequests, { cache: createResponseCache('friend_requests') })
   /** If there is no keyword, the backend returns recommended users. */
-  const people = usePagedList((page) => searchPeople(keyword(), page), { getFilters: keyword })
+  const people = usePagedList((page) => searchPeople(getKeyword(), page), { getFilters: getKeyword })
   useAutoRefresh(() => requests)
 
   function markAsAddedFriend({ id }: CommunityUser) {
@@ -25,10 +26,11 @@ export function useFriends(keyword: () => string) {
 
   const sendFriendRequest = (person: CommunityUser) =>
     operations.run(`friend request ${person.id}`, async () => {
+      const sendRequest = () => addFriend(person.id)
       const isSent = await askUser({
         title: '添加好友',
         content: `确定要添加 ${person.username} 为好友吗？`,
-        onConfirm: () => addFriend(person.id),
+        onConfirm: sendRequest,
         failed: '好友请求没有发出，请重试',
       })
       if (!isSent) return

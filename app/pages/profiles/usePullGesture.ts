@@ -22,10 +22,11 @@ export function usePullGesture(reloadPage: () => Promise<unknown>) {
   /** Vertical position where the touch started, or 0 if the page is not being pulled. */
   let pullStartY = 0
 
-  onPageScroll((position) => {
+  function updateTopBarOpacity(position: { scrollTop: number }) {
     scrollTop.value = position.scrollTop
     if (!refreshing.value) topBarOpacity.value = Math.min(position.scrollTop / 100, 1)
-  })
+  }
+  onPageScroll(updateTopBarOpacity)
 
   function handleTouchStart({ touches }: TouchEvent) {
     pullStartY = scrollTop.value <= 0 && isSingleTouch(touches) ? touches[0].pageY : 0

@@ -4,7 +4,7 @@ import type { Id } from '../../data/community/person'
 import { listPosts, type PostQuery, type PostRecord } from '../../data/community/post'
 import { POST_MODULE, POST_TYPE } from '../../data/general/codes'
 import { createResponseCacheByKey } from '../../services/response-cache'
-import { toPostTile, type PostTile } from './post-tile'
+import { toPostTiles, type PostTile } from './post-tile'
 
 type Tab = 'community' | 'forum' | 'qa' | 'collection'
 type Filter = 'all' | 'featured' | 'hot'
@@ -28,20 +28,21 @@ const getOption = <Option extends { key: string }>(options: Option[], key: strin
  * Loads the posts of a user for the selected tab, or the user's favourite posts. The selected filter also applies to
  * tabs that don't show the filters.
  */
-export function useUserPosts(userId: () => Id) {
+export function useUserPosts(getUserId: () => Id) {
   const activeTab = ref<Tab>('community')
   const filterType = ref<Filter>('all')
   const tab = computed(() => getOption(TABS, activeTab.value))
-  const buildPostListKey = () => [userId(), activeTab.value, filterType.value].join(' ')
+  /** Builds the key under which the selected list is cached. The list loads again when its key changes. */
+  const buildCacheKey = () => [getUserId(), activeTab.value, filterType.value].join(' ')
 
   const list = usePagedList<PostRecord, PostTile>(
     (page) =>
-      listPosts({ ...page, userId: userId(), ...tab.value.query, ...getOption(FILTERS, filterType.value).query }),
+      listPosts({ ...page, userId: getUserId(), ...tab.value.query, ...getOption(FILTERS, filterType.value).query }),
     {
       pageSize: 20,
-      toItems: (records) => records.map(toPostTile),
-      getFilters: buildPostListKey,
-      cache: createResponseCacheByKey('profile_posts', buildPostListKey),
+      toItems: toPostTiles,
+      getFilters: buildCacheKey,
+      cache: createResponseCacheByKey('profile_posts', buildCacheKey),
     },
   )
   return { activeTab, filterType, list, emptyText: computed(() => tab.value.emptyText) }

@@ -134,7 +134,7 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
    * Saves the draft because the user has asked for it. If they discard later changes, this version stays. Returns false
    * if there is not enough storage space.
    */
-  function saveDraftOnRequest(): boolean {
+  function saveDraftManually(): boolean {
     const isSaved = storeCurrentDraft()
     if (isSaved) savedDraft = storage.get<Draft>(key)
     return isSaved
@@ -151,5 +151,5 @@ export function useDraft<Content extends object>(options: DraftOptions<Content>)
     deleteUnusedFiles()
   }
 
-  return { saveDraftOnRequest, finishEditing, isFinished: () => isFinished }
+  return { saveDraftManually, finishEditing, isFinished: () => isFinished }
 }

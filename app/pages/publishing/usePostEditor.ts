@@ -40,17 +40,23 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
   const page = usePage()!
   const askUser = useAskUser()
   const settings = usePostSettings(type)
+
+  const getContentAndSettings = () => ({ ...getContent(), ...settings.values })
+  /** Returns a text that changes whenever the content or the settings change. */
+  const getDraftVersion = () => JSON.stringify([getContentVersion(), settings.values])
+  function restoreContentAndSettings(savedDraft: Partial<Text & SavedSettings>) {
+    settings.restoreSettings(savedDraft)
+    showToast({ title: '草稿已恢复' })
+    return restoreContent(savedDraft)
+  }
   const draft = useDraft<Text & SavedSettings>({
     key: draftKey,
     hasContent,
-    getContent: () => ({ ...getContent(), ...settings.values }),
-    getContentVersion: () => JSON.stringify([getContentVersion(), settings.values]),
-    restoreContent(savedDraft) {
-      settings.restoreSettings(savedDraft)
-      showToast({ title: '草稿已恢复' })
-      return restoreContent(savedDraft)
-    },
+    getContent: getContentAndSettings,
+    getContentVersion: getDraftVersion,
+    restoreContent: restoreContentAndSettings,
   })
+
   const showSaveDraftModal = ref(false)
   /** Stops waiting for the uploads, so that the post isn't published. Null while nothing is being uploaded. */
   let cancelPublishing: (() => void) | null = null
@@ -118,7 +124,7 @@ export function usePostEditor<Text extends object>(options: PostEditorOptions<Te
 
   /** Saves the draft. If there is not enough storage space, shows a toast and returns false. */
   function saveDraft(): boolean {
-    const isSaved = draft.saveDraftOnRequest()
+    const isSaved = draft.saveDraftManually()
     if (!isSaved) showToast({ title: '手机空间不足，草稿没有保存' })
     return isSaved
   }

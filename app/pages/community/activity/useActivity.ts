@@ -15,6 +15,8 @@ import { parseTime } from '../../../data/general/time-labels'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
 import { createResponseCacheByKey } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
+import { SAMPLE_READ_ONLY_REASON, useSampleFallback } from '../useSampleFallback'
+import { SAMPLE_ACTIVITY } from './samples'
 
 /**
  * Number of participants whose avatars are shown on the page of an activity. `ParticipantSheet` shows all participants.
@@ -45,18 +47,22 @@ export function getClosedReason(activity: ActivityRecord | null): '' | '已取�
 export const hasActiveRegistration = (activity: ActivityRecord | null): boolean =>
   !!activity?.hasRegistered && ['', '已满员'].includes(getClosedReason(activity))
 
-/** Loads an activity and its first participants. Lets the user sign up or cancel. */
-export function useActivity(id: string, getReadOnlyReason: () => string) {
+/**
+ * Loads an activity and its first participants. Lets the user sign up or cancel. `sourceOrSample` contains a sample
+ * activity if the real one could not be loaded.
+ */
+export function useActivity(id: string) {
   const askUser = useAskUser()
-  const operations = useSignedInOperations(getReadOnlyReason)
   const activity = useRecord<ActivityRecord>(() => loadActivity(id), {
     cache: createResponseCacheByKey('community_activities', () => id),
   })
+  const { isSample, sourceOrSample } = useSampleFallback(activity, SAMPLE_ACTIVITY, '加载失败，显示演示数据')
+  const operations = useSignedInOperations(() => (isSample.value ? SAMPLE_READ_ONLY_REASON : ''))
   const firstParticipants = usePagedList<ActivityParticipant>((page) => listParticipants(id, page), {
     pageSize: MAX_AVATARS,
   })
 
-  async function changeRegistration(shouldJoin: boolean) {
+  async function askAndChangeRegistration(shouldJoin: boolean) {
     const sendRegistration = () => (shouldJoin ? registerForActivity(id) : unregisterFromActivity(id))
     const question = shouldJoin
       ? { title: '确认报名', content: '确定要报名参加这个活动吗？', onConfirm: sendRegistration, failed: '报名失败' }
@@ -83,8 +89,8 @@ export function useActivity(id: string, getReadOnlyReason: () => string) {
     const isJoined = hasActiveRegistration(activity.data.value)
     const closedReason = getClosedReason(activity.data.value)
     if (closedReason && !isJoined) showToast({ title: `活动${closedReason}` })
-    else void changeRegistration(!isJoined)
+    else void askAndChangeRegistration(!isJoined)
   }
 
-  return { activity, firstParticipants, joinActivity }
+  return { isSample, sourceOrSample, firstParticipants, joinActivity }
 }

@@ -39,9 +39,10 @@ export function useCommentThread(
 ) {
   const askUser = useAskUser()
   const sorting = ref<CommentSorting>('time')
+  const getSorting = () => sorting.value
   const comments = usePagedList<CommentRecord>((page) => listComments(postId, page, sorting.value), {
     pageSize: options.pageSize,
-    getFilters: () => sorting.value,
+    getFilters: getSorting,
   })
   const replies = useReplies(comments, sorting, options)
 
@@ -69,12 +70,13 @@ export function useCommentThread(
 
   async function askAndDeleteComment({ row, parent }: ThreadItem) {
     const content = `确定要删除这条${parent && options.deletableComments === 'own' ? '回复' : '评论'}吗？`
+    const sendDeletion = () => deleteComment(row.id)
     const isDeleted = await askUser({
       title: '提示',
       content,
       theme: 'error',
       confirmText: '删除',
-      onConfirm: () => deleteComment(row.id),
+      onConfirm: sendDeletion,
       failed: '删除失败，请重试',
       refused: '删除失败',
     })

@@ -15,6 +15,8 @@ import { setAnswerDisliked, setLiked } from '../../../data/community/reaction'
 import { ENTITY } from '../../../data/general/codes'
 import { createResponseCacheByKey } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
+import { SAMPLE_READ_ONLY_REASON, useSampleFallback } from '../useSampleFallback'
+import { SAMPLE_QUESTION } from './samples'
 
 const ERROR_TEXTS = { failed: '操作失败，请重试', refused: '操作失败' }
 const LIKE_TOASTS = { liked: '❤️', unliked: '取消点赞' }
@@ -22,13 +24,17 @@ const LIKE_TOASTS = { liked: '❤️', unliked: '取消点赞' }
 export const getAuthorId = ({ userId, creator }: AnswerRecord) => userId || creator
 const getNewReactionCount = (count = 0, isAdded: boolean) => Math.max(0, count + (isAdded ? 1 : -1))
 
-/** Loads a question and its answers. Lets the user like them, and choose the best answer to their own question. */
-export function useDiscussion(id: string, getReadOnlyReason: () => string) {
+/**
+ * Loads a question and its answers. Lets the user like them, and choose the best answer to their own question.
+ * `sourceOrSample` contains a sample question if the real one could not be loaded.
+ */
+export function useDiscussion(id: string) {
   const askUser = useAskUser()
-  const operations = useSignedInOperations(getReadOnlyReason)
   const question = useRecord<QuestionRecord>(() => getQuestion(id), {
     cache: createResponseCacheByKey('community_questions', () => id),
   })
+  const { isSample, sourceOrSample } = useSampleFallback(question, SAMPLE_QUESTION, '加载失败，显示演示数据')
+  const operations = useSignedInOperations(() => (isSample.value ? SAMPLE_READ_ONLY_REASON : ''))
   const answers = usePagedList<AnswerRecord>((page) => listAnswers(id, page), {
     pageSize: 100,
     cache: createResponseCacheByKey('community_answers', () => id),
@@ -64,10 +70,11 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
 
   async function acceptAsBest(answer: AnswerRecord) {
     if (!operations.ensureOperationAllowed()) return
+    const sendAcceptance = () => acceptAnswer(id, answer.id)
     const isAccepted = await askUser({
       title: '采纳答案',
       content: '确定要采纳此答案为最佳答案吗？',
-      onConfirm: () => acceptAnswer(id, answer.id),
+      onConfirm: sendAcceptance,
       failed: '采纳失败，请重试',
       refused: '采纳失败',
     })
@@ -124,6 +131,8 @@ export function useDiscussion(id: string, getReadOnlyReason: () => string) {
   return {
     operations,
     question,
+    isSample,
+    sourceOrSample,
     answers,
     refreshQuestionAndAnswers,
     isMine,

@@ -14,6 +14,13 @@ import { Placeholder, TrailingNode, UndoRedo } from '@tiptap/extensions'
 const TOPIC_COLOR = /color:\s*(#2196f3|rgb\(33, ?150, ?243\))/i
 
 /**
+ * Returns null if an element of the HTML is a topic, or false if it isn't. The editor expects these values from
+ * `getAttrs`.
+ */
+const rejectUnlessTopic = (span: HTMLElement) =>
+  TOPIC_COLOR.test(span.getAttribute('style')!) && /[^#＃\s]/.test(span.textContent) ? null : false
+
+/**
  * A topic in the text of an article, such as "#cats". Deleting one of its letters deletes the whole topic. In HTML, a
  * topic is recognised by its text colour.
  */
@@ -26,14 +33,7 @@ const Topic = Node.create({
   addAttributes: () => ({
     name: { parseHTML: (span: HTMLElement) => span.textContent.trim().replace(/^[#＃]/, '') },
   }),
-  parseHTML: () => [
-    {
-      tag: 'span[style]',
-      // Null means that the element is a topic, false that it isn't.
-      getAttrs: (span) =>
-        TOPIC_COLOR.test(span.getAttribute('style')!) && /[^#＃\s]/.test(span.textContent) ? null : false,
-    },
-  ],
+  parseHTML: () => [{ tag: 'span[style]', getAttrs: rejectUnlessTopic }],
   renderHTML({ node }) {
     // Sets the style as text, because the editor would change the colour to `rgb()`. Other programs recognise a topic
     // by `#2196f3`.
@@ -45,22 +45,20 @@ const Topic = Node.create({
   renderText: ({ node }) => `#${node.attrs.name}`,
 })
 
+/** Returns the width of a picture in percent, or "100%" if the HTML contains no valid width. */
+const readPictureWidth = (image: HTMLElement) => image.getAttribute('width')?.match(/^([1-9]\d?|100)%$/)?.[0] ?? '100%'
+
+/** Returns null if the editor can show the picture, or false, so that the picture is removed. */
+const rejectUnlessPictureUrl = (image: HTMLElement) =>
+  /^(https?:|blob:|\/)/i.test(image.getAttribute('src')!) ? null : false
+
 const Picture = Image.extend({
   addAttributes: () => ({
     src: {},
     alt: { default: '图片' },
-    width: {
-      default: '100%',
-      parseHTML: (image: HTMLElement) => image.getAttribute('width')?.match(/^([1-9]\d?|100)%$/)?.[0] ?? '100%',
-    },
+    width: { default: '100%', parseHTML: readPictureWidth },
   }),
-  parseHTML: () => [
-    {
-      tag: 'img[src]',
-      // Null means that the picture is accepted, false that it is removed.
-      getAttrs: (image) => (/^(https?:|blob:|\/)/i.test(image.getAttribute('src')!) ? null : false),
-    },
-  ],
+  parseHTML: () => [{ tag: 'img[src]', getAttrs: rejectUnlessPictureUrl }],
 })
 
 /** Defines what an article can contain. Other formatting is removed when text is pasted. */

@@ -1,4 +1,4 @@
-import { Editor } from '@tiptap/core'
+import { Editor, type EditorEvents } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import DOMPurify from 'dompurify'
@@ -6,15 +6,23 @@ import { onBeforeUnmount, onMounted, reactive, type Ref } from 'vue'
 import { isLocalFile } from '../../../shell/files'
 import { EXTENSIONS } from './extensions'
 
+const toggleHeading = (editor: Editor) => editor.chain().focus().toggleHeading({ level: 1 }).run()
+const changeToNormalText = (editor: Editor) => editor.chain().focus().setParagraph().run()
+const toggleBold = (editor: Editor) => editor.chain().focus().toggleBold().run()
+const toggleQuote = (editor: Editor) => editor.chain().focus().toggleBlockquote().run()
+const insertDivider = (editor: Editor) => editor.chain().focus().setHorizontalRule().run()
+const insertLineBreakAndDivider = (editor: Editor) => editor.chain().focus().setHardBreak().setHorizontalRule().run()
+const toggleNumberedList = (editor: Editor) => editor.chain().focus().toggleOrderedList().run()
+const toggleBulletList = (editor: Editor) => editor.chain().focus().toggleBulletList().run()
 const FORMATS = {
-  heading: (editor: Editor) => editor.chain().focus().toggleHeading({ level: 1 }).run(),
-  normal: (editor: Editor) => editor.chain().focus().setParagraph().run(),
-  bold: (editor: Editor) => editor.chain().focus().toggleBold().run(),
-  quote: (editor: Editor) => editor.chain().focus().toggleBlockquote().run(),
-  divider: (editor: Editor) => editor.chain().focus().setHorizontalRule().run(),
-  'dashed-line': (editor: Editor) => editor.chain().focus().setHardBreak().setHorizontalRule().run(),
-  'ordered-list': (editor: Editor) => editor.chain().focus().toggleOrderedList().run(),
-  'unordered-list': (editor: Editor) => editor.chain().focus().toggleBulletList().run(),
+  heading: toggleHeading,
+  normal: changeToNormalText,
+  bold: toggleBold,
+  quote: toggleQuote,
+  divider: insertDivider,
+  'dashed-line': insertLineBreakAndDivider,
+  'ordered-list': toggleNumberedList,
+  'unordered-list': toggleBulletList,
 }
 export type Format = keyof typeof FORMATS
 
@@ -64,12 +72,12 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
     pictureWidth: '',
   })
 
-  /** Updates what the page shows about the text and the selection. */
-  function updateEditorState(hasTextChanged: boolean) {
-    const { selection, doc } = editor.state
-    if (hasTextChanged) {
-      Object.assign(state, getTopicsAndLength(doc), { version: state.version + 1, typedTopic: findTypedTopic(editor) })
-    } else if (state.typedTopic && selection.to !== state.typedTopic.to) state.typedTopic = null
+  function updateTopicsAndLength() {
+    const topicsAndLength = getTopicsAndLength(editor.state.doc)
+    Object.assign(state, topicsAndLength, { version: state.version + 1, typedTopic: findTypedTopic(editor) })
+  }
+  function updateFormatsAndPictureWidth() {
+    const { selection } = editor.state
     state.pictureWidth =
       selection instanceof NodeSelection && selection.node.type.name === 'image' ? selection.node.attrs.width : ''
     const formatStates: [Format, boolean][] = [
@@ -80,6 +88,12 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
       ['unordered-list', editor.isActive('bulletList')],
     ]
     state.formats = formatStates.filter(([, isActive]) => isActive).map(([name]) => name)
+  }
+  /** Updates `state` after the user has changed the text or moved the caret. */
+  function updateStateAfterChange({ transaction }: EditorEvents['transaction']) {
+    if (transaction.docChanged) updateTopicsAndLength()
+    else if (state.typedTopic && editor.state.selection.to !== state.typedTopic.to) state.typedTopic = null
+    updateFormatsAndPictureWidth()
   }
 
   function createEditor() {
@@ -95,7 +109,7 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
         scrollMargin: { top: 20, right: 0, bottom: 60, left: 0 },
         scrollThreshold: { top: 0, right: 0, bottom: 40, left: 0 },
       },
-      onTransaction: ({ transaction }) => updateEditorState(transaction.docChanged),
+      onTransaction: updateStateAfterChange,
     })
   }
   onMounted(createEditor)
@@ -105,7 +119,7 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
    * Changes all topics or pictures for which `shouldChange` returns true. Starts with the last one, because a change
    * moves the nodes after it.
    */
-  function changeMatchingNodes(
+  function changeTopicsOrPictures(
     nodeType: 'topic' | 'image',
     shouldChange: (attributes: Record<string, string>) => boolean,
     changeNode: (transaction: Editor['state']['tr'], position: number) => unknown,
@@ -126,7 +140,7 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
     focus: () => editor.commands.focus(),
     getHtml: () => editor.getHTML(),
     /** Sets the initial text. It is not added to the undo history, so that "undo" doesn't empty the page. */
-    setHtml: (html: string) =>
+    setInitialHtml: (html: string) =>
       editor.chain().setMeta('addToHistory', false).setContent(html, { parseOptions: PARSE_OPTIONS }).run(),
     insertFormat: (format: Format) => FORMATS[format](editor),
     insertText: (text: string) => editor.chain().focus().insertContent({ type: 'text', text }).run(),
@@ -143,7 +157,7 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
         .run()
     },
     removeTopic: (name: string) =>
-      changeMatchingNodes(
+      changeTopicsOrPictures(
         'topic',
         (attrs) => attrs.name === name,
         (tr, position) => {
@@ -170,13 +184,13 @@ export function useArticleEditor(container: Readonly<Ref<HTMLElement | null>>) {
       return paths
     },
     replacePicture: (path: string, url: string) =>
-      changeMatchingNodes(
+      changeTopicsOrPictures(
         'image',
         ({ src }) => src === path,
         (tr, position) => tr.setNodeAttribute(position, 'src', url).setMeta('addToHistory', false),
       ),
     removePictures: (paths: string[]) =>
-      changeMatchingNodes(
+      changeTopicsOrPictures(
         'image',
         ({ src }) => paths.includes(src),
         (tr, position) => tr.delete(position, position + 1),

@@ -44,7 +44,7 @@ export function useArticlePictures(textEditor: ReturnType<typeof useArticleEdito
       for (const path of paths) if (getCurrentPath(path) !== path) textEditor.replacePicture(path, getCurrentPath(path))
       uploadLocalPictures()
     },
-    /** Returns the HTML of the article with the addresses of the uploaded pictures. Rejects if an upload fails. */
+    /** Returns the HTML of the article with the URLs of the uploaded pictures. Rejects if an upload fails. */
     async uploadPicturesAndGetHtml(): Promise<string> {
       const paths = textEditor.getLocalPictures()
       for (const path of paths) await uploadPicture(path)

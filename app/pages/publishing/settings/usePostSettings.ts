@@ -62,15 +62,15 @@ export function usePostSettings(postType: 1 | 2) {
    * Returns the list of users that belongs to the selected visibility: those who may see the post, or those who may
    * not. Returns undefined if the visibility needs no such list.
    */
-  const findSelectedUsers = () =>
+  const findUserListForVisibility = () =>
     ({ [VISIBILITIES[1]]: excludedUsers, [VISIBILITIES[2]]: includedUsers })[values.visibility]
   function selectVisibility(visibility: string): void {
     values.visibility = visibility
     showVisibilityModal.value = false
-    showUserSelector.value = !!findSelectedUsers()
-    if (!findSelectedUsers()) excludedUsers.value = includedUsers.value = []
+    showUserSelector.value = !!findUserListForVisibility()
+    if (!findUserListForVisibility()) excludedUsers.value = includedUsers.value = []
   }
-  const confirmUserSelection = (users: SelectableUser[]) => void (findSelectedUsers()!.value = users)
+  const confirmUserSelection = (users: SelectableUser[]) => void (findUserListForVisibility()!.value = users)
 
   function selectCommentPermission(permission: string): void {
     values.commentPermission = permission
@@ -88,7 +88,7 @@ export function usePostSettings(postType: 1 | 2) {
     values,
     excludedUsers,
     includedUsers,
-    findSelectedUsers,
+    findUserListForVisibility,
     unsupportedChoices,
     categories,
     showSettings,
