@@ -16,7 +16,7 @@ const addressTags = ['家', '公司', '学校', '宿舍', '朋友家', '父母�
 /**
  * Reads the address that the page should edit. Returns an empty record for a new address, or if the text is invalid.
  */
-function readAddress({ mode, data }: Record<string, string>): Partial<AddressView> {
+function readAddressToEdit({ mode, data }: Record<string, string>): Partial<AddressView> {
   if (mode !== 'edit' || !data) return {}
   try {
     return Object(JSON.parse(data)) as Partial<AddressView>
@@ -36,7 +36,7 @@ const getStreetError = (detail: string) => (detail.trim() ? '' : '请输入详�
 export function useAddressForm() {
   const page = usePage()!
   const isEditMode = page.query.mode === 'edit'
-  const address = readAddress(page.query)
+  const address = readAddressToEdit(page.query)
 
   const initialValues = {
     name: address.name ?? '',
@@ -118,7 +118,7 @@ export function useAddressForm() {
       customTag.value = null
     },
     /** Shows the field for the user's own tag. */
-    showCustomInput: () => void (customTag.value = isCustom.value ? values.tag : ''),
+    openCustomTagField: () => void (customTag.value = isCustom.value ? values.tag : ''),
     saveCustomTag: () => void (values.tag = customTag.value?.trim() || values.tag),
     saveCustomTagAndCloseField() {
       const text = customTag.value?.trim()

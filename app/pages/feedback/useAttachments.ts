@@ -74,7 +74,7 @@ export function useAttachments(draft: AttachmentDraft) {
    * Finds the files of a stored draft, whose paths may have changed, and uploads the pictures that are not uploaded
    * yet.
    */
-  async function restoreAttachments() {
+  async function restoreDraftAttachments() {
     const { pictures, videos } = draft
     for (const video of videos) video.thumbPath = await findCurrentFilePath(video.thumbPath)
     const getCurrentPath = await findMovedFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
@@ -83,7 +83,7 @@ export function useAttachments(draft: AttachmentDraft) {
     videos.splice(0, Infinity, ...videos.filter(({ localPath }) => localPath))
     for (const path of [...pictures]) if (!getUploadedUrl(path)) await uploadPicture(path)
   }
-  void restoreAttachments()
+  void restoreDraftAttachments()
 
   async function addAttachment() {
     const choice = await showActionSheet([

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { startRouter, topPage } from '../../shell/page-stack'
 import { stubBackend } from '../../testing/backend'
 import { loadBlankPage } from '../../testing/mount'
-import { openCommunity } from './open-community'
+import { openCommunitySearch } from './open-community'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -21,7 +21,7 @@ test.each([
   const calls = stubBackend({
     'GET /app-api/community/search/current-top': () => new Promise((resolve) => (sendReply = resolve)),
   })
-  const opened = openCommunity(`/${SEARCH_PAGE}`)
+  const opened = openCommunitySearch(`/${SEARCH_PAGE}`)
   await vi.waitFor(() => expect(calls).toHaveLength(1))
   if (eventName) document.body.dispatchEvent(new Event(eventName, { bubbles: true }))
   sendReply({ code: 0, data: ['晒太阳'] })

@@ -21,7 +21,7 @@ const waitForTimeoutOrInput = () =>
  * Returns the most popular search words. Uses the cached ones if there are any. Otherwise requests them, and returns an
  * empty list if the user does something before the reply arrives.
  */
-async function loadHotWords(): Promise<string[]> {
+async function loadPopularSearchWords(): Promise<string[]> {
   const cachedWords = hotWordsCache.getCachedData<string[]>()
   if (cachedWords?.length) return cachedWords
   const reply = await Promise.race([withoutOfflineToasts(listHotWords).catch(() => null), waitForTimeoutOrInput()])
@@ -32,8 +32,8 @@ async function loadHotWords(): Promise<string[]> {
  * Opens the search page of the community, and then a second page with the posts for the most popular search word. So
  * the user sees posts immediately, and can go back to the search page to look for something else.
  */
-export async function openCommunity(searchPage: string): Promise<void> {
-  if (!(await goToPage(searchPage))) return
-  const [keyword] = await loadHotWords()
-  if (keyword && topPage()?.fullPath === searchPage) await goToPage('/pagesE/community/search-result', { keyword })
+export async function openCommunitySearch(searchPagePath: string): Promise<void> {
+  if (!(await goToPage(searchPagePath))) return
+  const [keyword] = await loadPopularSearchWords()
+  if (keyword && topPage()?.fullPath === searchPagePath) await goToPage('/pagesE/community/search-result', { keyword })
 }

@@ -12,14 +12,14 @@ import { getOrderStatus, toOrderProducts } from './order-view'
 export function formatBill(record: OrderDetailRecord): FactRow[] {
   const { totalPrice = 0, discountPrice = 0, couponPrice = 0, pointPrice = 0, vipPrice = 0 } = record
   const { deliveryPrice = 0, payPrice = 0 } = record
-  const formatDiscount = (label: string, fen: number, look: FactRow['look']): FactRow[] =>
+  const formatDiscountRow = (label: string, fen: number, look: FactRow['look']): FactRow[] =>
     fen > 0 ? [{ label, value: formatPrice(-fen), look }] : []
   return [
     { label: '商品金额', value: formatPrice(totalPrice) },
-    ...formatDiscount('商品优惠', discountPrice + couponPrice + pointPrice + vipPrice, 'off'),
-    ...formatDiscount('优惠券', couponPrice, 'part'),
-    ...formatDiscount('积分抵扣', pointPrice, 'part'),
-    ...formatDiscount('VIP减免', vipPrice, 'part'),
+    ...formatDiscountRow('商品优惠', discountPrice + couponPrice + pointPrice + vipPrice, 'off'),
+    ...formatDiscountRow('优惠券', couponPrice, 'part'),
+    ...formatDiscountRow('积分抵扣', pointPrice, 'part'),
+    ...formatDiscountRow('VIP减免', vipPrice, 'part'),
     { label: '配送费', value: deliveryPrice > 0 ? formatPrice(deliveryPrice) : '免运费' },
     { label: '实付金额', value: formatPrice(payPrice), look: 'all' },
   ]

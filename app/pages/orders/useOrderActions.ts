@@ -24,7 +24,7 @@ const ACTION_NAMES: Record<Exclude<OrderAction, 'logistics'>, string> = {
 export function useOrderActions() {
   const askUser = useAskUser()
 
-  async function showLogistics(id: number) {
+  async function showTrackingNumber(id: number) {
     let trackingNumber = ''
     const loadTrackingNumber = async () => {
       const reply = await getOrder(id)
@@ -51,7 +51,7 @@ export function useOrderActions() {
 
   /** Runs the action of a button. `order.price` is the price of the whole order as text. */
   return async function handleOrderAction(action: OrderAction, order: { id: number; price: string }): Promise<void> {
-    if (action === 'logistics') return showLogistics(order.id)
+    if (action === 'logistics') return showTrackingNumber(order.id)
     const questions: Partial<Record<OrderAction, Question>> = {
       pay: { title: '确认支付', content: `确认支付 ${order.price}？` },
       cancel: { title: '取消订单', content: '确认要取消这个订单吗？' },

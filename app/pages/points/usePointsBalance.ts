@@ -14,17 +14,17 @@ export function usePointsBalance() {
   /** Undefined if the points are not loaded yet. */
   const userPoints = computed(() => user.data.value?.point)
 
-  function showOrLoadPoints() {
+  function showStoredPointsOrLoad() {
     user.showCachedRecord()
     if (userPoints.value === undefined) void user.refresh()
   }
-  onShow(showOrLoadPoints)
+  onShow(showStoredPointsOrLoad)
   useAutoRetry(() => user)
   onScopeDispose(onUserInfoChange(user.showCachedRecord))
 
-  /** Adds points to the balance, or subtracts them if `difference` is negative. */
-  function addPoints(difference: number) {
-    if (userPoints.value !== undefined) patchUserInfo({ point: userPoints.value + difference })
+  /** Adds points to the balance, or subtracts them if the number is negative. */
+  function addPoints(points: number) {
+    if (userPoints.value !== undefined) patchUserInfo({ point: userPoints.value + points })
     // The points are not loaded yet. Request them again, because a running request may not contain this change.
     else void user.refresh()
   }

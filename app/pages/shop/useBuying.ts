@@ -18,7 +18,7 @@ export function useBuying() {
    * Runs an operation that needs a signed-in user. A guest sees a toast, signs in and then returns to the page. Two
    * operations with the same name can't run at once.
    */
-  function runSignedIn(operationName: string, operation: () => Promise<unknown>): Promise<void> {
+  function runIfSignedIn(operationName: string, operation: () => Promise<unknown>): Promise<void> {
     if (!isLoggedIn()) showToast({ title: '请先登录', duration: 2000 })
     return operations.run(operationName, operation)
   }
@@ -44,10 +44,10 @@ export function useBuying() {
     const variant = formatVariantName(sku)
     await addVariantToCart(sku, 1, variant && `已添加到购物车：${variant}`)
   }
-  const addToCart = ({ id }: SpuRecord) => runSignedIn(`add ${id}`, () => addFirstVariantToCart(id))
+  const addToCart = ({ id }: SpuRecord) => runIfSignedIn(`add ${id}`, () => addFirstVariantToCart(id))
 
-  const goToCart = () => runSignedIn('cart', () => goToPage('/pagesH/cart/cart', {}, '打开购物车失败'))
+  const goToCart = () => runIfSignedIn('cart', () => goToPage('/pagesH/cart/cart', {}, '打开购物车失败'))
 
-  return { runSignedIn, addVariantToCart, addToCart, goToCart, cartCount, refreshCartCount }
+  return { runIfSignedIn, addVariantToCart, addToCart, goToCart, cartCount, refreshCartCount }
 }
 export type Buying = ReturnType<typeof useBuying>

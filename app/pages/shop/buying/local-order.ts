@@ -58,7 +58,7 @@ export function parseJsonOrShowError<Value extends object>(json: string, errorTe
  * Formats an amount in yuan with as few decimals as possible, such as "¥65.9". For an unknown amount, returns only the
  * currency sign.
  */
-export function formatAmount(amount: number | undefined, sign = '¥'): string {
+export function formatAmount(amount: number | undefined, currencySign = '¥'): string {
   const fen = toFen(amount ?? '')
-  return sign + (Number.isNaN(fen) ? '' : fen / 100)
+  return currencySign + (Number.isNaN(fen) ? '' : fen / 100)
 }

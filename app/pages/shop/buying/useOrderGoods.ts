@@ -42,7 +42,7 @@ function toOrderLine(item: Partial<BuyNowItem>): OrderLine {
   }
 }
 
-const formatPrices = ({ price }: SkuRecord, quantity: number) => ({
+const formatUnitAndTotalPrice = ({ price }: SkuRecord, quantity: number) => ({
   price: formatPrice(price),
   totalPrice: formatYuan(price * quantity),
 })
@@ -70,7 +70,7 @@ function useGoodsFromCart(cartIds: string): OrderGoods {
           spec: sku && formatVariantName(sku),
           quantity,
           image: $staticUrl(sku?.picUrl) || $staticUrl(spu?.picUrl),
-          ...(sku && formatPrices(sku, quantity)),
+          ...(sku && formatUnitAndTotalPrice(sku, quantity)),
         }),
       ),
   )
@@ -89,7 +89,7 @@ function useGoodsFromProductPage(productJson: string): OrderGoods {
     const { skus } = product.data.value ?? {}
     if (!skus) return [toOrderLine(item)]
     const sku = skus.find(({ id, stock }) => id === skuId && stock !== 0)
-    return sku ? [toOrderLine({ ...item, ...formatPrices(sku, quantity) })] : []
+    return sku ? [toOrderLine({ ...item, ...formatUnitAndTotalPrice(sku, quantity) })] : []
   })
   return { goods: product, lines, selectedCount: 1 }
 }

@@ -45,18 +45,18 @@ const BUILT_IN_CHANNELS = ['wx_pub', 'alipay_pc', 'bank_card'].map((code, index)
 /** Codes of the payment methods that are requested one by one if their list can't be loaded. */
 const SINGLE_CHANNEL_CODES = ['wx_pub', 'alipay_pc', 'alipay_wap', 'wx_lite']
 
-const isEnabled = (record: PayChannelRecord | undefined) => record?.status === 1
+const isChannelEnabled = (record: PayChannelRecord | undefined) => record?.status === 1
 
 async function loadEnabledChannels(): Promise<PayChannelRecord[]> {
   if (!canPay) return []
   try {
     const { data } = await listPayChannels()
-    return Array.isArray(data) ? data.filter(isEnabled) : []
+    return Array.isArray(data) ? data.filter(isChannelEnabled) : []
   } catch {
     const channels: PayChannelRecord[] = []
     for (const code of SINGLE_CHANNEL_CODES) {
       const reply = await getPayChannel(code).catch(() => null)
-      if (reply?.data && isEnabled(reply.data)) channels.push(reply.data)
+      if (reply?.data && isChannelEnabled(reply.data)) channels.push(reply.data)
     }
     return channels
   }

@@ -94,7 +94,7 @@ export function useCart() {
     const actualDifference = difference < 0 && stock && quantity > stock ? stock - quantity : difference
     if (quantity + actualDifference > 0) setQuantityChange(id, (quantityChanges.get(id) ?? 0) + actualDifference)
   }
-  const selectRows = (ids: number[], selected: boolean) => ids.forEach((id) => selectionChanges.set(id, selected))
+  const setRowsSelected = (ids: number[], selected: boolean) => ids.forEach((id) => selectionChanges.set(id, selected))
 
   /** Changes rows of the loaded cart, without sending anything to the backend. */
   const changeLoadedCartRows = (ids: number[], changes: Partial<CartRecord>) =>
@@ -196,5 +196,5 @@ export function useCart() {
     storage.trySet('cartItems', items)
   }
   watch(cartItems, storeCartOnPhone)
-  return { cart, cartItems, invalidItems, changeQuantity, selectRows, removeRows, syncCart }
+  return { cart, cartItems, invalidItems, changeQuantity, setRowsSelected, removeRows, syncCart }
 }

@@ -18,9 +18,9 @@ const SOURCE_ATTRIBUTE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)')/i
  */
 export function processRichText(html: unknown): { text: string; pictures: string[] } {
   if (typeof html !== 'string') return { text: '', pictures: [] }
-  const sources = (html.match(IMAGE_TAG) ?? []).map((tag) => SOURCE_ATTRIBUTE.exec(tag))
+  const imageSources = (html.match(IMAGE_TAG) ?? []).map((tag) => SOURCE_ATTRIBUTE.exec(tag))
   return {
     text: html.replace(IMAGE_TAG, '').trim(),
-    pictures: sources.flatMap((source) => $staticUrl(source?.[1] ?? source?.[2]) || []),
+    pictures: imageSources.flatMap((source) => $staticUrl(source?.[1] ?? source?.[2]) || []),
   }
 }

@@ -7,7 +7,7 @@ import { showToast } from '../../../shell/overlays'
 import type { Buying } from '../useBuying'
 
 /** Loads and changes whether a product is one of the user's favourites. */
-export function useFavorite(productId: string, { runSignedIn }: Buying) {
+export function useFavorite(productId: string, { runIfSignedIn }: Buying) {
   /** Undefined until the state is loaded or the user changes it. */
   const isFavorite = ref<boolean>()
 
@@ -40,7 +40,7 @@ export function useFavorite(productId: string, { runSignedIn }: Buying) {
   }
   async function toggleFavorite() {
     if (!productId) return showToast({ title: '商品信息错误' })
-    await runSignedIn('favorite', sendFavoriteChange)
+    await runIfSignedIn('favorite', sendFavoriteChange)
   }
   return { isFavorite, toggleFavorite }
 }

@@ -80,9 +80,9 @@ async function checkCouponsReceived(availableOffers: Offer[]): Promise<Offer[]> 
     ? getReplyRows(await listCoupons({ pageNo: 1, pageSize: 100 }).catch(returnNull))
     : []
   const templates = userCoupons.flatMap(({ templateId }) => templateId ?? [])
-  const isOwned = ({ templateId, coupon }: Offer) =>
+  const isOwnedByUser = ({ templateId, coupon }: Offer) =>
     templates.length ? templates.includes(templateId!) : userCoupons.some(({ name }) => name === coupon.name)
-  return availableOffers.map((offer) => ({ ...offer, received: offer.received || isOwned(offer) }))
+  return availableOffers.map((offer) => ({ ...offer, received: offer.received || isOwnedByUser(offer) }))
 }
 
 // ---- Promotions --------------------------------------------------------------------------------------------------
@@ -97,7 +97,7 @@ interface Promotion {
   description: string
 }
 
-function formatBenefits({
+function formatPromotionBenefits({
   discountPrice = 0,
   freeDelivery,
   point = 0,
@@ -117,7 +117,7 @@ export function formatRewardActivity({ conditionType, rules }: RewardActivity): 
   return rules.flatMap((rule) => {
     const { limit = 0 } = rule
     const tag = conditionType === PROMOTION_LIMIT.PIECES ? `满${limit}件` : `满${formatWholeYuan(limit)}元`
-    const benefits = formatBenefits(rule)
+    const benefits = formatPromotionBenefits(rule)
     return benefits.length ? { tag, description: benefits.join(' + ') } : []
   })
 }
@@ -140,7 +140,7 @@ async function loadPromotions(productId: number): Promise<Promotion[]> {
 }
 
 /** Loads the coupons and promotions for a product, and lets the user claim the coupons. */
-export function useOffers(productId: string, { runSignedIn }: Buying) {
+export function useOffers(productId: string, { runIfSignedIn }: Buying) {
   async function loadOffers() {
     const [coupons, promotions] = await Promise.all([loadCoupons(), loadPromotions(parseInt(productId, 10))])
     return { coupons: await checkCouponsReceived(coupons.filter((coupon) => !hasExpired(coupon))), promotions }
@@ -149,14 +149,14 @@ export function useOffers(productId: string, { runSignedIn }: Buying) {
 
   async function claimOffer({ id, templateId, received }: Offer) {
     if (received) return showToast({ title: '已经领取过了' })
-    const sendClaim = () => claimCoupon(templateId ?? id)
-    if (!(await sendOrShowError(sendClaim, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
+    const sendCouponClaim = () => claimCoupon(templateId ?? id)
+    if (!(await sendOrShowError(sendCouponClaim, { loading: '领取中...', failed: '领取失败，请稍后重试' }))) return
     availableOffers.change(({ coupons }) => ({
       coupons: coupons.map((offer) => (offer.id === id ? { ...offer, received: true } : offer)),
     }))
     showToast({ title: '领取成功', icon: 'success' })
   }
-  const receiveCoupon = (offer: Offer) => runSignedIn(`coupon ${offer.id}`, () => claimOffer(offer))
+  const receiveCoupon = (offer: Offer) => runIfSignedIn(`coupon ${offer.id}`, () => claimOffer(offer))
   return { availableOffers, receiveCoupon }
 }
 export type Offers = ReturnType<typeof useOffers>

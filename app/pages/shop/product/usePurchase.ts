@@ -19,7 +19,7 @@ interface ShownProduct {
 export function usePurchase(
   { productId, name, pictures }: ShownProduct,
   variants: Variants,
-  { runSignedIn, addVariantToCart }: Buying,
+  { runIfSignedIn, addVariantToCart }: Buying,
 ) {
   const { currentSku, stock, purchaseQuantity, selectedSpecText } = variants
   const isSpecOpen = ref(false)
@@ -43,7 +43,7 @@ export function usePurchase(
 
   async function confirmAddToCart() {
     if (!ensureVariantAvailable('商品规格信息缺失')) return
-    await runSignedIn('add', async () => {
+    await runIfSignedIn('add', async () => {
       if (await addVariantToCart(currentSku.value!, purchaseQuantity.value)) closeSpecModal()
     })
   }
@@ -65,7 +65,7 @@ export function usePurchase(
   }
   async function confirmBuyNow() {
     if (!ensureVariantAvailable('请先选择商品规格')) return
-    await runSignedIn('buy', openOrderPage)
+    await runIfSignedIn('buy', openOrderPage)
   }
 
   return { isSpecOpen, openSpecModal, closeSpecModal, confirmAddToCart, confirmBuyNow }
