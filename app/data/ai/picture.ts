@@ -18,21 +18,21 @@ export interface CartoonTaskStatus {
 // ---- Requests -----------------------------------------------------------------------------------------------------
 
 /** Uploads a photo, from which the AI draws a cartoon picture. Resolves to the id of the task. */
-export const startCartoonTask = (filePath: string) =>
+export const startCartoonTask = (photoPath: string) =>
   uploadFile<string | number>({
-    filePath,
+    filePath: photoPath,
     url: fillPath(PET_SPACE.ASYNC_IMG2IMG, pictureAgents.cartoon),
     timeout: 30_000,
   })
 
 /** Loads the status of a cartoon task. Shows no error toasts, because this request is repeated every few seconds. */
-export const queryTaskStatus = (taskId: string | number) =>
-  request<CartoonTaskStatus>({ url: fillPath(PET_SPACE.SEL_IMG_TASK, { taskId }), isQuiet: true })
+export const queryTaskStatus = (cartoonTaskId: string | number) =>
+  request<CartoonTaskStatus>({ url: fillPath(PET_SPACE.SEL_IMG_TASK, { taskId: cartoonTaskId }), isQuiet: true })
 
 /** Lets the AI make stickers from a photo. Resolves to their URLs, which can take several minutes. */
-export async function generateStickers(filePath: string): Promise<string[]> {
+export async function generateStickers(photoPath: string): Promise<string[]> {
   const url = fillPath(PET_SPACE.MEME_GENERATE, pictureAgents.stickers)
-  const urls = await uploadFile<unknown>({ filePath, url, timeout: 300_000 })
+  const urls = await uploadFile<unknown>({ filePath: photoPath, url, timeout: 300_000 })
   if (!Array.isArray(urls)) throw new Error('生成失败')
   return urls
 }
@@ -64,9 +64,12 @@ export function shortenForToast(message: string): string {
   return characters.length > MAX_TOAST_CHARACTERS ? `${characters.slice(0, MAX_TOAST_CHARACTERS).join('')}...` : message
 }
 
-/** Returns the path of a picture without its host, because the same host can have several names. */
-export const normalizeImagePath = (url = ''): string =>
-  url
+/**
+ * Returns only the path of a picture's URL, so that two URLs can be compared. The host is left out, because the same
+ * host can have several names.
+ */
+export const normalizeImagePath = (urlOrPath = ''): string =>
+  urlOrPath
     .trim()
     .split('?')[0]
     .replace(/^https?:\/\/[^/]*/i, '')

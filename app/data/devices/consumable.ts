@@ -20,7 +20,7 @@ export interface ConsumableRecord {
   nextTime?: Time
 }
 
-/** General information about a consumable part. It is the same for all devices. */
+/** Description of a consumable part. It is the same for all devices. */
 export interface ConsumableItem {
   name: string
   /** Type of module, a key of `consumableTypeNames`. */
@@ -41,13 +41,13 @@ export const consumableTypeNames: Record<number, string> = {
 }
 
 /** Returns what the user has to do with a part: "更换" (replace) or "清洗" (clean). */
-export const getMaintenanceLabel = (useType: number | undefined) =>
-  Number(useType) === MAINTENANCE.REPLACE ? '更换' : '清洗'
+export const getMaintenanceLabel = (maintenanceType: number | undefined) =>
+  Number(maintenanceType) === MAINTENANCE.REPLACE ? '更换' : '清洗'
 
 /** The user gets a warning when this number of days or fewer remain. */
 const WARNING_DAYS = 7
-export const isDueSoon = (remainDays: number | null | undefined) =>
-  typeof remainDays === 'number' && remainDays <= WARNING_DAYS
+export const isDueSoon = (remainingDays: number | null | undefined) =>
+  typeof remainingDays === 'number' && remainingDays <= WARNING_DAYS
 
 /** Formats a date as YYYY-MM-DD. If the text isn't a valid date, returns its first 10 characters. */
 export const formatMaintenanceDate = (time: Time) =>
@@ -57,22 +57,28 @@ export const listConsumables = (deviceId: string) =>
   request<ConsumableRecord[]>({ url: CONSUMABLE_RECORD.DEVICE_LIST, data: { deviceId } })
 
 /** Loads the record of one consumable part of a device. */
-export async function getDeviceConsumable(id: string) {
-  const reply = await request<ConsumableRecord & WithTimeZone>({ url: CONSUMABLE_RECORD.DETAIL, data: { id } })
+export async function getDeviceConsumable(recordId: string) {
+  const reply = await request<ConsumableRecord & WithTimeZone>({
+    url: CONSUMABLE_RECORD.DETAIL,
+    data: { id: recordId },
+  })
   rememberTimeZone(reply.data)
   return reply
 }
 
-/** Loads the information about a consumable part that is the same for all devices. */
-export const getGeneralConsumableInfo = (id: string) =>
-  request<ConsumableItem>({ url: CONSUMABLE.DETAIL, data: { id } })
+/** Loads the description of a consumable part, which is the same for all devices. */
+export const getGeneralConsumableInfo = (consumableId: string) =>
+  request<ConsumableItem>({ url: CONSUMABLE.DETAIL, data: { id: consumableId } })
 
 /**
  * Records that a part has just been replaced or cleaned. The backend reads a time without a time zone in its own time
  * zone.
  */
-export const recordConsumableMaintenance = (id: string) =>
+export const recordConsumableMaintenance = (recordId: string) =>
   request({
-    url: fillPath(CONSUMABLE_RECORD.COMPLETE, { id, lastTime: formatTime(toBackendTime(), 'YYYY-MM-DDTHH:mm:ss') }),
+    url: fillPath(CONSUMABLE_RECORD.COMPLETE, {
+      id: recordId,
+      lastTime: formatTime(toBackendTime(), 'YYYY-MM-DDTHH:mm:ss'),
+    }),
     method: 'PUT',
   })

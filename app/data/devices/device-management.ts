@@ -100,12 +100,14 @@ export const toListedDevices = (devices: RawDevice[]): ListedDevice[] =>
 export async function fetchDeviceDetails(devices: ListedDevice[]) {
   const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
   /** Returns an empty map if there are no devices or the request fails. */
-  const fetchTextsOrEmptyMap = (fetchTexts: typeof fetchFirmwareVersions) =>
-    ids.length ? withoutErrorToasts(() => fetchTexts(ids)).catch((): TextsById => new Map()) : new Map<string, string>()
+  const fetchWithEmptyFallback = (fetchDetails: typeof fetchFirmwareVersions) =>
+    ids.length
+      ? withoutErrorToasts(() => fetchDetails(ids)).catch((): TextsById => new Map())
+      : new Map<string, string>()
   const [versions, offlineTimes, spaces] = await Promise.all([
-    fetchTextsOrEmptyMap(fetchFirmwareVersions),
-    fetchTextsOrEmptyMap(fetchOfflineTimes),
-    fetchTextsOrEmptyMap(fetchSpaceNames),
+    fetchWithEmptyFallback(fetchFirmwareVersions),
+    fetchWithEmptyFallback(fetchOfflineTimes),
+    fetchWithEmptyFallback(fetchSpaceNames),
   ])
   return devices.map(({ id, firmwareVersion, spaceId }) => ({
     id,
@@ -167,7 +169,10 @@ export async function getDeviceWithState(id: string): Promise<ApiResponse<Device
  * Loads the name and the photo of a device's product. Has a short timeout and shows no error toasts, because pages can
  * do without this data.
  */
-export const getDeviceProduct = (id: string) =>
+export const getDeviceProduct = (productId: string) =>
   withoutErrorToasts(() =>
-    request<{ name?: string; photoUrl?: string }>({ url: fillPath(DEVICE.GET_PRODUCT, { id }), timeout: 5000 }),
+    request<{ name?: string; photoUrl?: string }>({
+      url: fillPath(DEVICE.GET_PRODUCT, { id: productId }),
+      timeout: 5000,
+    }),
   )

@@ -45,9 +45,9 @@ function inferEventLevel(eventId: string): 'info' | 'warning' | 'emergency' {
  * Returns the name, description and level of an event. If the id of the event suggests a higher level than its
  * definition in the thing model, the higher level is used.
  */
-export function getEventConfig(eventId: string, events: readonly ThingEvent[]) {
+export function getEventConfig(eventId: string, eventDefinitions: readonly ThingEvent[]) {
   const inferredLevel = inferEventLevel(eventId)
-  const definition = events.find(({ id }) => id === eventId)
+  const definition = eventDefinitions.find(({ id }) => id === eventId)
   if (!definition) return { id: eventId, name: EVENT_NAMES[eventId] ?? eventId, description: '', level: inferredLevel }
   const level = definition.level || 'info'
   return {
@@ -77,7 +77,7 @@ const MESSAGE_STYLES: Record<string, MessageStyle> = {
 }
 const DEFAULT_STYLE: MessageStyle = { icon: 'ri:notification-3-line', color: BLUE }
 
-export const getMessageStyle = (type: string): MessageStyle => MESSAGE_STYLES[type] ?? DEFAULT_STYLE
+export const getMessageStyle = (messageType: string): MessageStyle => MESSAGE_STYLES[messageType] ?? DEFAULT_STYLE
 
 // ---- Logs ---------------------------------------------------------------------------------------------------------
 

@@ -167,10 +167,10 @@ export async function listDeviceLogs(deviceId: string, day: Date, pageQuery: Pag
   return reply
 }
 
-/** Calls a function of a device. `params` contains the values of its inputs by input id. */
-export const callDeviceFunction = (deviceId: string, functionId: string, params: Record<string, unknown> = {}) =>
+/** Calls a function of a device. `inputValues` contains the values of its inputs by input id. */
+export const callDeviceFunction = (deviceId: string, functionId: string, inputValues: Record<string, unknown> = {}) =>
   request<{ errMsg?: string }[]>({
     url: fillPath(DEVICE.FUNCTION, { deviceId, functionId }),
     method: 'POST',
-    data: { ...params },
+    data: { ...inputValues },
   })

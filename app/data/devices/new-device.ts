@@ -15,7 +15,10 @@ export interface DeviceBindData {
   macAddress: string
 }
 
-/** Loads the names of products by model. A device's Bluetooth name contains its model. */
+/**
+ * Loads the names of all products. The key of each name is the product's model, which is also part of the name that a
+ * device shows over Bluetooth.
+ */
 export const listProductNamesByModel = () => request<Record<string, string>>({ url: DEVICE.MODEL_NAMES })
 
 /**
@@ -37,14 +40,14 @@ export const bindDeviceToAccount = ({ macAddress: _, ...data }: DeviceBindData) 
 export function parseBindData(deviceReply: string | undefined): DeviceBindData | null {
   try {
     const fields = JSON.parse(deviceReply ?? '') as Record<string, unknown>
-    const readTextField = (name: string) => String(fields[name] ?? '')
+    const readDeviceReplyField = (fieldName: string) => String(fields[fieldName] ?? '')
     return {
-      deviceId: readTextField('device_id'),
-      productId: readTextField('product_id'),
-      bindInfo: readTextField('bind_info'),
-      sign: readTextField('sign'),
-      timestamp: Number.parseInt(readTextField('timestamp')) || 0,
-      macAddress: readTextField('mac_address'),
+      deviceId: readDeviceReplyField('device_id'),
+      productId: readDeviceReplyField('product_id'),
+      bindInfo: readDeviceReplyField('bind_info'),
+      sign: readDeviceReplyField('sign'),
+      timestamp: Number.parseInt(readDeviceReplyField('timestamp')) || 0,
+      macAddress: readDeviceReplyField('mac_address'),
     }
   } catch {
     return null

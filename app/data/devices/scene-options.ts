@@ -56,7 +56,7 @@ const isLevelProperty = (property: ThingProperty) => matchesIdOrName(/gear|mode|
 export const isBooleanProperty = (property?: ThingProperty) => /^bool/.test(property?.valueType?.type ?? '')
 export const isPercentUnit = (unit: string) => unit === '%' || /^percent$/i.test(unit)
 
-const getLevelName = (value: unknown) => (Number(value) ? `${value}档` : '关闭')
+const getLevelName = (level: unknown) => (Number(level) ? `${level}档` : '关闭')
 
 /**
  * Returns all levels of a property, such as the speeds of a pump, if the thing model defines the lowest and the highest
@@ -74,9 +74,11 @@ const getEnumChoices = ({ valueType }: ThingProperty): Choice[] =>
   (valueType?.elements ?? []).map(({ value, text }) => ({ value, name: text || String(value) }))
 
 const isNumericValue = (value: unknown) => String(value).trim() !== '' && Number.isFinite(Number(value))
-/** Names a level that is only a number, such as "3档" for 3. Returns other levels unchanged. */
-const renameNumericLevel = (level: Choice): Choice =>
-  level.name.includes('档') || !isNumericValue(level.value) ? level : { ...level, name: getLevelName(level.value) }
+/** Changes the names of levels that are only numbers, such as "3" to "3档" (level 3). */
+const formatLevelNames = (levels: Choice[]): Choice[] =>
+  levels.map((level) =>
+    level.name.includes('档') || !isNumericValue(level.value) ? level : { ...level, name: getLevelName(level.value) },
+  )
 
 // ---- Brightness --------------------------------------------------------------------------------------------------
 
@@ -88,7 +90,7 @@ function findBrightnessRange(property: ThingProperty | undefined) {
   const { min, max, unit = '' } = property?.valueType ?? {}
   const isBrightness = !!property && matchesIdOrName(/brightness|亮度/i, property) && isPercentUnit(unit)
   if (!isBrightness || min === undefined || max === undefined) return undefined
-  // A range from 1 to 100 is also percent, because 1 is the lowest value of some lights.
+  // The device uses percent if the highest value is 100. The lowest value of some of these devices is 1, not 0.
   return max === 100 && min <= 1 ? undefined : { min, max }
 }
 
@@ -96,21 +98,21 @@ function findBrightnessRange(property: ThingProperty | undefined) {
  * Converts a value that users see to the value that the device needs: a brightness from percent to the range of the
  * device. Returns other values unchanged.
  */
-export function toDeviceValue(property: ThingProperty | undefined, value: unknown): unknown {
+export function toDeviceValue(property: ThingProperty | undefined, displayedValue: unknown): unknown {
   const range = findBrightnessRange(property)
-  return range && isNumericValue(value)
-    ? Math.round(range.min + (Number(value) / 100) * (range.max - range.min))
-    : value
+  return range && isNumericValue(displayedValue)
+    ? Math.round(range.min + (Number(displayedValue) / 100) * (range.max - range.min))
+    : displayedValue
 }
 
 /**
  * Converts a value of a device to the value that users see: a brightness to percent. Returns other values unchanged.
  */
-export function toDisplayedValue(property: ThingProperty | undefined, value: unknown): unknown {
+export function toDisplayedValue(property: ThingProperty | undefined, deviceValue: unknown): unknown {
   const range = findBrightnessRange(property)
-  return range && isNumericValue(value)
-    ? Math.round(((Number(value) - range.min) / (range.max - range.min)) * 100)
-    : value
+  return range && isNumericValue(deviceValue)
+    ? Math.round(((Number(deviceValue) - range.min) / (range.max - range.min)) * 100)
+    : deviceValue
 }
 
 // ---- Actions -----------------------------------------------------------------------------------------------------
@@ -149,11 +151,7 @@ function createPropertyOptions(property: ThingProperty): ActionOption[] {
     )
   }
   const choices =
-    isList && isLevelProperty(property)
-      ? elements.map(renameNumericLevel)
-      : isList
-        ? elements
-        : findLevelChoices(property)
+    isList && isLevelProperty(property) ? formatLevelNames(elements) : isList ? elements : findLevelChoices(property)
   if (choices) return [createActionOption(`选择${name}`, { requiredInput: 'choice', choices })]
   return [createActionOption(name, { requiredInput: /color|颜色/i.test(id) ? 'colour' : 'value' })]
 }
@@ -181,7 +179,7 @@ export function categorizedOptions(options: readonly ActionOption[]): [category:
   return inOrder.map((category) => [category, options.filter((option) => option.category === category)])
 }
 
-/** Finds the option for an action, even if users can't choose this option any more. */
+/** Finds the option that matches the action of a task, even if users can't choose this option any more. */
 export function findActionOption(action: TaskAction, model: ThingModel | null | undefined): ActionOption | undefined {
   if (action.actionType === 'function') {
     const thingFunction = model?.functions.find((one) => one.id === action.functionId)

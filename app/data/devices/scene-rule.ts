@@ -24,11 +24,14 @@ import {
  * the user doesn't change, or that this app doesn't know, must be saved unchanged.
  */
 
+/** Name that rules use for the operator of a condition, such as "btw" for "between". */
+type RuleOperator = string
+
 interface RuleTerm {
   column?: string
   value?: unknown
   type?: string
-  termType?: string
+  termType?: RuleOperator
   options?: unknown[]
   terms?: RuleTerm[]
 }
@@ -98,10 +101,10 @@ export function parseCronExpression(cron: string): Pick<SceneTaskRecord, 'trigge
 
 // ---- From task to rule -------------------------------------------------------------------------------------------
 
-/** Converts the operator of a condition to the name that rules use for it, such as "btw" for "between". */
-export function convertOperatorToTermType(operator: string): string {
-  if (operator === 'between') return 'btw'
-  return ['gt', 'gte', 'lt', 'lte'].includes(operator) ? operator : 'eq'
+/** Converts the operator of a task's condition to the name that rules use for it, such as "btw" for "between". */
+export function convertOperatorToTermType(taskOperator: TaskCondition['operator']): RuleOperator {
+  if (taskOperator === 'between') return 'btw'
+  return ['gt', 'gte', 'lt', 'lte'].includes(taskOperator) ? taskOperator : 'eq'
 }
 
 function getThreshold({ operator, value, minValue, maxValue }: TaskCondition): unknown {
@@ -310,8 +313,8 @@ export function convertTaskToSceneRule(
   return mergedRule
 }
 
-const createRuleBranch = (when: RuleTerm[], action: RuleAction) => ({
-  when,
+const createRuleBranch = (conditions: RuleTerm[], action: RuleAction) => ({
+  when: conditions,
   shakeLimit: {
     enabled: false,
     time: 1,
@@ -428,21 +431,21 @@ function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: Fi
   }
 }
 
+/** The fields of a task that aren't part of its rule. */
+type TaskHeading = Pick<SceneTaskRecord, 'id' | 'name' | 'description'>
+
 /**
  * Converts a stored rule to a task. The rule can be JSON text or an object. If it can't be read, the task stays empty.
  */
-export function convertConfigToTask(
-  config: unknown,
-  { id, name, description }: Pick<SceneTaskRecord, 'id' | 'name' | 'description'>,
-  findModel: FindThingModel,
-): SceneTaskRecord {
+export function convertConfigToTask(rule: unknown, heading: TaskHeading, findModel: FindThingModel): SceneTaskRecord {
+  const { id, name, description } = heading
   const task: SceneTaskRecord = { ...createEmptyTask(), id, name, description, triggerType: 'manual' }
   try {
-    const rule = (typeof config === 'string' ? JSON.parse(config) : config) as SceneRule | null
-    if (!rule || typeof rule !== 'object') return task
-    setTriggerFromRule(task, rule, findModel)
-    setActionFromRule(task, rule, findModel)
-    task.stored = { rule, trigger: serializeTrigger(task), action: serializeAction(task) }
+    const parsedRule = (typeof rule === 'string' ? JSON.parse(rule) : rule) as SceneRule | null
+    if (!parsedRule || typeof parsedRule !== 'object') return task
+    setTriggerFromRule(task, parsedRule, findModel)
+    setActionFromRule(task, parsedRule, findModel)
+    task.stored = { rule: parsedRule, trigger: serializeTrigger(task), action: serializeAction(task) }
   } catch (error) {
     log('warn', 'data/scene-rule', '场景规则解析失败:', id, error)
   }

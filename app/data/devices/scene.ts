@@ -38,12 +38,13 @@ export interface SceneAction {
   config?: string | SceneRule | null
 }
 
-/** The fields of a scene that the user can change. */
-interface SceneChanges extends Pick<SceneRecord, 'name' | 'icon' | 'remark' | 'enabled' | 'systemSceneId'> {
+/** The fields of a scene that the app sends to the backend. */
+interface SceneFields extends Pick<SceneRecord, 'name' | 'icon' | 'remark' | 'enabled' | 'systemSceneId'> {
   spaceId?: Id
 }
 
-interface ActionChanges {
+/** The fields of a task that the app sends to the backend. */
+interface SceneActionFields {
   actionName: string
   description: string
   sceneRule: SceneRule
@@ -56,7 +57,7 @@ export const listScenes = (spaceId = '', pageSize = 100) =>
 export const getScene = (id: Id) => request<SceneRecord>({ url: SCENE.GET, data: { id } })
 
 /** Creates a scene and returns its id. */
-export const createScene = (scene: SceneChanges) =>
+export const createScene = (scene: SceneFields) =>
   createRecordOnce({
     kind: 'scene',
     record: scene,
@@ -66,14 +67,14 @@ export const createScene = (scene: SceneChanges) =>
     isDuplicateEmpty: async (existingScene) => (await countTasks(existingScene)) === 0,
   })
 
-export const updateScene = (scene: SceneChanges & { id: Id }) =>
+export const updateScene = (scene: SceneFields & { id: Id }) =>
   request({ url: SCENE.UPDATE, method: 'PUT', data: scene })
 
 export const deleteScene = (id: Id) =>
   treatGoneAsDeleted(request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' }))
 
-export const enableScene = (sceneId: Id, enable: boolean) =>
-  request({ url: fillPath(SCENE.ENABLE, { sceneId, enable }), method: 'POST' })
+export const enableScene = (sceneId: Id, isEnabled: boolean) =>
+  request({ url: fillPath(SCENE.ENABLE, { sceneId, enable: isEnabled }), method: 'POST' })
 
 // ---- Tasks -------------------------------------------------------------------------------------------------------
 
@@ -94,21 +95,22 @@ export async function countTasks(scene: SceneRecord): Promise<number | undefined
 }
 
 /**
- * Creates a task and returns its id. The task belongs to no scene until `bindSceneAction()` is called. `boundActionIds`
- * are the ids of tasks that already belong to a scene. They are never mistaken for the new task.
+ * Creates a task and returns its id. The task belongs to no scene until `bindActionToScene()` is called.
+ * `existingActionIds` are the ids of all tasks that the scene already has. None of them can be the new task, even if it
+ * has the same data.
  */
-export const createSceneAction = (action: ActionChanges, boundActionIds: readonly Id[] = []) =>
+export const createSceneAction = (action: SceneActionFields, existingActionIds: readonly Id[] = []) =>
   createRecordOnce({
     kind: 'scene_task',
     record: action,
     sendCreateRequest: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
     loadPossibleDuplicates: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
     isDuplicate: ({ id, config }) =>
-      !boundActionIds.map(String).includes(String(id)) &&
+      !existingActionIds.map(String).includes(String(id)) &&
       (typeof config === 'string' ? config : JSON.stringify(config)) === JSON.stringify(action.sceneRule),
   })
 
-export const updateSceneAction = (action: ActionChanges & { id: Id }) =>
+export const updateSceneAction = (action: SceneActionFields & { id: Id }) =>
   request({ url: SCENE_ACTION.UPDATE, method: 'PUT', data: action })
 
 export const bindSceneAction = (sceneId: Id, actionId: Id) =>

@@ -63,8 +63,8 @@ export function loadThingModel(productId: string): Promise<ThingModel | null> {
   const runningRequest = runningRequests.get(productId)
   if (runningRequest) return runningRequest
   const newRequest = fetchThingModel(productId)
-  const removeRequestLater = () => setTimeout(() => runningRequests.delete(productId), REQUEST_REUSE_MS)
-  newRequest.then(removeRequestLater, removeRequestLater)
+  const forgetRequestAfterDelay = () => setTimeout(() => runningRequests.delete(productId), REQUEST_REUSE_MS)
+  newRequest.then(forgetRequestAfterDelay, forgetRequestAfterDelay)
   runningRequests.set(productId, newRequest)
   return newRequest
 }

@@ -40,15 +40,16 @@ export function rgbToHsl({ r, g, b }: Rgb): { h: number; s: number; l: number } 
   return { h: (sixth % 6) * 60, s: (range / 255 / (1 - Math.abs(2 * l - 1))) * 100, l: l * 100 }
 }
 
+/** Converts hue (0 to 360 degrees), saturation and lightness (both in percent) to a colour. */
 export function hslToRgb(h: number, s: number, l: number): Rgb {
   const light = l / 100
   const amplitude = (s / 100) * Math.min(light, 1 - light)
-  /** Returns the red, green or blue part of the colour. `offset` is 0 for red, 8 for green and 4 for blue. */
-  const calculateColorChannel = (offset: number) => {
-    const position = (offset + h / 30) % 12
-    return clampColorChannel(255 * (light - amplitude * Math.max(-1, Math.min(position - 3, 9 - position, 1))))
-  }
-  return { r: calculateColorChannel(0), g: calculateColorChannel(8), b: calculateColorChannel(4) }
+  // Red, green and blue use the same formula, but begin at different places of the colour wheel. It has 12 steps.
+  const [r, g, b] = [0, 8, 4].map((firstStep) => {
+    const step = (firstStep + h / 30) % 12
+    return clampColorChannel(255 * (light - amplitude * Math.max(-1, Math.min(step - 3, 9 - step, 1))))
+  })
+  return { r, g, b }
 }
 
 /** Returns the text colour that is easier to read on this background: black or white. */

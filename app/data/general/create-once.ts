@@ -25,20 +25,20 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
   isDuplicateEmpty?: (existingRecord: Listed) => Promise<boolean>
 }
 
-/** Maximum number of stored texts for one type of record. */
+/** A stored list contains at most this many texts. A new text then replaces the oldest one. */
 const MAX_STORED_TEXTS = 20
 
 /** Creates a list of texts that is stored on the phone for the current user. */
-function createStoredTextList(name: string) {
-  const key = buildDraftKey(name)
+function createStoredTextList(listName: string) {
+  const key = buildDraftKey(listName)
   // Earlier versions stored one list for all users, and before that only a single text.
   const getStoredTexts = () =>
-    [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(name) ?? []].flat()
+    [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(listName) ?? []].flat()
   const getStoredTextsExcept = (text: string) => getStoredTexts().filter((storedText) => storedText !== text)
   return {
-    hasText: (text: string) => getStoredTexts().includes(text),
-    addText: (text: string) => storage.trySet(key, [...getStoredTextsExcept(text), text].slice(-MAX_STORED_TEXTS)),
-    removeText: (text: string) => storage.trySet(key, getStoredTextsExcept(text)),
+    isTextStored: (text: string) => getStoredTexts().includes(text),
+    storeText: (text: string) => storage.trySet(key, [...getStoredTextsExcept(text), text].slice(-MAX_STORED_TEXTS)),
+    removeStoredText: (text: string) => storage.trySet(key, getStoredTextsExcept(text)),
   }
 }
 
@@ -50,7 +50,7 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   kind,
   record,
   sendCreateRequest,
-  loadPossibleDuplicates: listExistingRecords,
+  loadPossibleDuplicates,
   isDuplicate,
   isDuplicateEmpty = async () => true,
 }: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
@@ -63,22 +63,22 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   const createdIds = createStoredTextList(`answered_${kind}`)
 
   async function findCreatedRecord(): Promise<ApiResponse<Id> | undefined> {
-    const reply = await listExistingRecords()
+    const reply = await loadPossibleDuplicates()
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
     const existingRecords = Array.isArray(reply.data) ? reply.data : reply.data?.list
     for (const existingRecord of existingRecords?.filter(isDuplicate) ?? [])
-      if (!createdIds.hasText(String(existingRecord.id)) && (await isDuplicateEmpty(existingRecord)))
+      if (!createdIds.isTextStored(String(existingRecord.id)) && (await isDuplicateEmpty(existingRecord)))
         return { code: 0, data: existingRecord.id }
     return undefined
   }
 
-  let reply = unansweredRecords.hasText(recordText) ? await findCreatedRecord() : undefined
-  unansweredRecords.addText(recordText)
+  let reply = unansweredRecords.isTextStored(recordText) ? await findCreatedRecord() : undefined
+  unansweredRecords.storeText(recordText)
   reply ??= await sendCreateRequest().catch((error) => {
-    if (!isOutcomeUnknown(error)) unansweredRecords.removeText(recordText)
+    if (!isOutcomeUnknown(error)) unansweredRecords.removeStoredText(recordText)
     throw error
   })
-  unansweredRecords.removeText(recordText)
-  if (hasSucceeded(reply)) createdIds.addText(String(reply.data))
+  unansweredRecords.removeStoredText(recordText)
+  if (hasSucceeded(reply)) createdIds.storeText(String(reply.data))
   return reply
 }

@@ -236,7 +236,7 @@ export function setDateTimePart(
 }
 
 /** Sets the value of a DATETIME field to a stored date and time. */
-export function setDateTime(field: FormFieldRecord, { valueKey }: FormConfig, value: string) {
-  const [date, ...rest] = value.split(' ')
-  Object.assign(field, { [valueKey]: value, dateValue: date, timeValue: rest.join(' ') })
+export function setDateTime(field: FormFieldRecord, { valueKey }: FormConfig, dateTime: string) {
+  const [date, ...rest] = dateTime.split(' ')
+  Object.assign(field, { [valueKey]: dateTime, dateValue: date, timeValue: rest.join(' ') })
 }

@@ -9,10 +9,10 @@ const URL_IN_TEXT = /(^|https?:\/)\/.*/
 /**
  * Returns the URLs in a list that the backend stores in one of several forms: a list, JSON text, JSON text that was
  * converted into JSON again, or any text that contains URLs. Items of a list may also be objects with a `url`.
- * If `type` is set, objects with another `type` are left out.
+ * If `requiredType` is set, objects with another `type` are left out.
  */
-export function parseUrls(stored: unknown, type?: 'image'): string[] {
-  let value = stored
+export function parseUrls(storedUrls: unknown, requiredType?: 'image'): string[] {
+  let value = storedUrls
   while (typeof value === 'string') {
     const text = value
     try {
@@ -22,8 +22,8 @@ export function parseUrls(stored: unknown, type?: 'image'): string[] {
     }
   }
   return [value].flat().flatMap((item) => {
-    const { url = item, type: itemType = type } = Object(item)
+    const { url = item, type = requiredType } = Object(item)
     const trimmedUrl = typeof url === 'string' ? url.replaceAll('"', '').trim() : ''
-    return trimmedUrl && (!type || itemType === type) ? [trimmedUrl] : []
+    return trimmedUrl && (!requiredType || type === requiredType) ? [trimmedUrl] : []
   })
 }

@@ -121,12 +121,12 @@ export async function resumePendingPictures(): Promise<void> {
   uploadWaitingPictures()
 }
 
-function loadAndUploadPictures(): void {
+function loadAndUploadPendingPictures(): void {
   loadPendingPictures()
   void resumePendingPictures()
 }
 
 onNetworkChange(() => isConnected() && uploadWaitingPictures())
 onAppShow(uploadWaitingPictures)
-onSessionBegin(loadAndUploadPictures)
+onSessionBegin(loadAndUploadPendingPictures)
 onSessionEnd(() => pendingPictures.clear())

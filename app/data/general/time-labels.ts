@@ -113,8 +113,8 @@ export interface ExpiryLabel {
  * Formats the time at which something expires. If the time is missing or very small, such as 0, or more than `maxDays`
  * days ahead, the text is "永久有效" (valid forever).
  */
-export function formatExpiryText(value: Time, maxDays = 36_500): ExpiryLabel {
-  const expiry = Number(value ?? 0)
+export function formatExpiryText(expiryTime: Time, maxDays = 36_500): ExpiryLabel {
+  const expiry = Number(expiryTime ?? 0)
   const now = Date.now()
   if (!(expiry > 10_000)) return { text: '永久有效', isPermanent: true, isExpired: false, days: null }
   const isExpired = now > expiry

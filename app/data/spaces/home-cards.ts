@@ -15,8 +15,9 @@ function loadHomeCards(): SpaceRecord[] | undefined {
 const saveHomeCards = (cards: SpaceRecord[]): boolean => storage.trySet(CACHE_KEY, cards)
 
 /**
- * Creates a cache for `usePagedList()` that contains the spaces of the home tab. With `isIncluded`, a list gets only
- * some of these spaces. Such a list never changes the cache, because the other spaces would be lost.
+ * Creates a cache that `usePagedList()` can use for a list of spaces. It contains the spaces that the home tab showed
+ * last. A list that shows only some of these spaces passes `isIncluded`. Such a list never saves its spaces in the
+ * cache, because they would replace all others.
  */
 export const createHomeCardCache = (isIncluded?: (space: SpaceRecord) => boolean) =>
   ({
@@ -27,7 +28,8 @@ export const createHomeCardCache = (isIncluded?: (space: SpaceRecord) => boolean
     setCachedData: ({ rows }: { rows: SpaceRecord[] }) => !isIncluded && saveHomeCards(rows),
   }) as ResponseCache
 
-export const findHomeCard = (id: number | string) => loadHomeCards()?.find((card) => String(card?.id) === String(id))
+export const findHomeCard = (spaceId: number | string) =>
+  loadHomeCards()?.find((card) => String(card?.id) === String(spaceId))
 
 interface SpaceChange {
   id: SpaceRecord['id']
@@ -44,14 +46,14 @@ export const onSpaceChange = changeListeners.add
 /**
  * Updates a space in the cache of the home tab and in all open lists, or removes it from them if `changes` is null.
  */
-export function updateSpaceInLists(id: number | string, changes: Partial<SpaceRecord> | null): void {
+export function updateSpaceInLists(spaceId: number | string, changes: Partial<SpaceRecord> | null): void {
   const cards = loadHomeCards() ?? []
-  const index = cards.findIndex((card) => String(card?.id) === String(id))
+  const index = cards.findIndex((card) => String(card?.id) === String(spaceId))
   if (index >= 0) {
     cards.splice(index, 1, ...(changes ? [{ ...cards[index], ...changes }] : []))
     saveHomeCards(cards)
   }
   if (!changes)
     globalDataStore.updateData({ spaceTotalCount: Math.max(0, globalDataStore.getData().spaceTotalCount - 1) })
-  changeListeners.notify({ id: Number(id), changes })
+  changeListeners.notify({ id: Number(spaceId), changes })
 }

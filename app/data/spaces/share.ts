@@ -75,8 +75,8 @@ export const SHARE_DURATIONS = [
   { days: PERMANENT_DAYS, label: '永久' },
 ]
 
-/** Returns the time in `days` days, in milliseconds since the epoch. */
-export const getExpiryTime = (days: number): number => addDays(new Date(), days).getTime()
+/** Returns the time at which a new share expires, in milliseconds since the epoch. */
+export const getExpiryTime = (daysFromNow: number): number => addDays(new Date(), daysFromNow).getTime()
 
 /** Whether the user can still accept or reject an invitation. */
 export const isPendingInvitation = ({ recipientStatus, expireTime }: ReceivedShare): boolean =>
@@ -120,16 +120,16 @@ export const endRecipientAccess = (shareId: number, recipientId: string | number
   postShareRequest(PET_SPACE_SHARE.REVOKE, shareId, { shareId, reportId: recipientId })
 
 /**
- * Deletes a share. The owner omits `recipientId` and deletes it for all recipients. A recipient passes their own
- * `recipientId` and deletes only their own access.
+ * Deletes a share. The owner deletes it for all recipients. A recipient passes their own id as `onlyForRecipientId` and
+ * deletes only their own access.
  */
-export const deleteShare = (shareId: number, recipientId?: string | number) =>
-  postShareRequest(PET_SPACE_SHARE.DELETE, shareId, { shareId, reportId: recipientId })
+export const deleteShare = (shareId: number, onlyForRecipientId?: string | number) =>
+  postShareRequest(PET_SPACE_SHARE.DELETE, shareId, { shareId, reportId: onlyForRecipientId })
 
-export const acceptInvitation = (code: string | number) =>
-  postShareRequest(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.ACCEPTED })
-export const rejectInvitation = (code: string | number) =>
-  postShareRequest(PET_SPACE_SHARE.ACCEPT, code, {}, { type: SHARE_STATUS.REJECTED })
+export const acceptInvitation = (shareCode: string | number) =>
+  postShareRequest(PET_SPACE_SHARE.ACCEPT, shareCode, {}, { type: SHARE_STATUS.ACCEPTED })
+export const rejectInvitation = (shareCode: string | number) =>
+  postShareRequest(PET_SPACE_SHARE.ACCEPT, shareCode, {}, { type: SHARE_STATUS.REJECTED })
 
 export const findInvitation = (shareCode: string) =>
   request<Invitation>({ url: fillPath(PET_SPACE_SHARE.WX_INFO, { shareCode }), method: 'POST', skipAuth: true })

@@ -28,7 +28,7 @@ export interface SpaceContents {
 /** Creates a cache for the contents of the spaces that were opened last. */
 export const createSpaceContentsCache = (spaceId: () => string) => createResponseCacheByKey('space_contents', spaceId)
 
-const fetchPetPicture = (petId: SpacePet['id']) =>
+const fetchPetPictureUrl = (petId: SpacePet['id']) =>
   getPet(petId).then(
     ({ data }) => data && (data.avatar || data.cartoonImg || data.avatarUrl),
     () => '',
@@ -50,12 +50,12 @@ export async function getSpaceContents(
     // Some bindings contain no picture of the pet.
     const pictureInBinding = cartoonImg || pet.avatar || pet.avatarUrl
     const avatar =
-      pictureInBinding ?? (previousContents?.pets.find((one) => one.id === id)?.avatar || fetchPetPicture(id))
+      pictureInBinding ?? (previousContents?.pets.find((one) => one.id === id)?.avatar || fetchPetPictureUrl(id))
     return { id, name: objectName || '未知宠物', avatar: $staticUrl(await avatar), varietyName, catatoryName }
   }
 
   /** Loads a device. If the request fails, returns the previous record of the device. */
-  async function loadDevice(binding: SpaceBinding): Promise<DeviceRecord | undefined> {
+  async function loadDeviceOrKeepPrevious(binding: SpaceBinding): Promise<DeviceRecord | undefined> {
     try {
       return await loadBoundDevice(binding)
     } catch (error) {
@@ -68,7 +68,7 @@ export async function getSpaceContents(
   const boundDevices = getBindingsOfType(BINDING.DEVICE)
   const [pets, devices] = await Promise.all([
     Promise.all(getBindingsOfType(BINDING.PET).map(toSpacePet)),
-    Promise.all(boundDevices.map(loadDevice)),
+    Promise.all(boundDevices.map(loadDeviceOrKeepPrevious)),
   ])
   return { ...reply, data: { pets, devices: devices.filter((one) => !!one), deviceCount: boundDevices.length } }
 }

@@ -56,7 +56,8 @@ export interface SpaceRecord {
   /** Number of pets, including plants. */
   petCount?: number
   /**
-   * The latest readings of the devices in the space. An offline device has its last readings, or null instead of them.
+   * The latest readings of the devices in the space. For an offline device, the list contains the last known readings
+   * or null.
    */
   topicProp: (SpaceReading | null)[]
   createTime: number | string
@@ -146,11 +147,12 @@ const TIME_UNITS: [name: string, seconds: number][] = [
 ]
 
 /**
- * Formats a running time in seconds with its two largest units, such as "1小时5分". Returns any other value unchanged.
+ * Formats how long a device has been running. Seconds become a text with the two largest units, such as "1小时5分" (1
+ * hour 5 minutes). Returns the value of any other reading unchanged.
  */
-export function formatRuntimeValue(reading: SpaceReading, value: unknown): unknown {
-  if (!isRunningTimeReading(reading) || reading.unit !== 's') return value
-  const seconds = Number.parseInt(String(value)) || 0
+export function formatRuntimeValue(reading: SpaceReading, secondsOrOtherValue: unknown): unknown {
+  if (!isRunningTimeReading(reading) || reading.unit !== 's') return secondsOrOtherValue
+  const seconds = Number.parseInt(String(secondsOrOtherValue)) || 0
   if (seconds < 60) return seconds
   const largest = TIME_UNITS.findIndex(([, size]) => seconds >= size)
   const [[name, size], [nextName, nextSize]] = TIME_UNITS.slice(largest)
@@ -201,9 +203,9 @@ export const updateSpace = (changes: Partial<SpaceRecord> & Pick<SpaceRecord, 'i
  * Changes the cover of a space. The request also contains the name and the category. They are loaded first, because
  * they may have been changed on another phone.
  */
-export async function updateSpaceCover(id: number, spaceImag: string) {
-  const { name, catatoryId } = (await getSpace(id)).data ?? {}
-  return updateSpace({ id, name, catatoryId, spaceImag })
+export async function updateSpaceCover(spaceId: number, coverUrl: string) {
+  const { name, catatoryId } = (await getSpace(spaceId)).data ?? {}
+  return updateSpace({ id: spaceId, name, catatoryId, spaceImag: coverUrl })
 }
 
 export const deleteSpace = (id: number | string) =>
@@ -229,7 +231,7 @@ export const leaveSharedSpace = (spaceId: number | string) =>
   treatGoneAsDeleted(request({ url: fillPath(PET_SPACE.INVITED_DELETE, { spaceId }), method: 'POST' }))
 
 // Ids are sent as text, because a long id would be rounded if it were a number.
-const createBinding = (spaceId: number | string, objectType: BindingType, objectId: number | string) => ({
+const buildBindingRequest = (spaceId: number | string, objectType: BindingType, objectId: number | string) => ({
   spaceId: String(spaceId),
   objectId: String(objectId),
   objectType,
@@ -237,11 +239,11 @@ const createBinding = (spaceId: number | string, objectType: BindingType, object
 
 /** Adds a pet or device to a space. It must not belong to another space. */
 export const bindToSpace = (spaceId: number | string, objectType: BindingType, objectId: number | string) =>
-  request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: createBinding(spaceId, objectType, objectId) })
+  request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: buildBindingRequest(spaceId, objectType, objectId) })
 
 /** Moves a pet to a space. It may belong to another space. */
 export async function movePetToSpace(spaceId: number | string, petId: number | string): Promise<ApiResponse> {
-  const data = createBinding(spaceId, BINDING.PET, petId)
+  const data = buildBindingRequest(spaceId, BINDING.PET, petId)
   // This request is rejected if the pet belongs to another space. That isn't an error here, because the next request
   // moves the pet.
   const reply = await request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data, isQuiet: true }).catch((error) => {
@@ -252,7 +254,7 @@ export async function movePetToSpace(spaceId: number | string, petId: number | s
 }
 
 export const unbindFromSpace = (spaceId: number | string, objectType: BindingType, objectId: number | string) =>
-  request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: createBinding(spaceId, objectType, objectId) })
+  request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: buildBindingRequest(spaceId, objectType, objectId) })
 
 /** Lists the user's devices that don't belong to a space yet. */
 export const listDevicesToAddToSpace = (spaceId: number | string) =>
