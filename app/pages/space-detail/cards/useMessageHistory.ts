@@ -9,6 +9,8 @@ import { askUser, showToast } from '../../../shell/overlays'
 /** Requests one page of a device's log. */
 type LoadLogPage = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLogRecord>>>
 
+const toMessageEntries = (records: DeviceLogRecord[]) => records.map(toMessageEntry)
+
 /**
  * Returns one list with the log of a device and the messages that the phone has stored for a pet. The newest entries
  * come first. The log is loaded page by page.
@@ -16,7 +18,7 @@ type LoadLogPage = (page: PageQuery) => Promise<ApiResponse<PageResult<DeviceLog
 export function useMessageHistory(loadLogPage: LoadLogPage) {
   const logs = usePagedList(loadLogPage, {
     pageSize: 20,
-    toItems: (records) => records.map(toMessageEntry),
+    toItems: toMessageEntries,
     failed: '加载日志失败',
   })
   const storedMessages = shallowRef<readonly MessageHistoryEntry[]>([])

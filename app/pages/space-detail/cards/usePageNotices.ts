@@ -52,7 +52,7 @@ export function usePageNotices(getPageIds: () => PageIds) {
 
   const getStorageKey = () => `messageQueue_${getPageIds().spaceId}`
 
-  function setMessageQueue(queue: readonly PopupMessage[]): void {
+  function saveMessageQueue(queue: readonly PopupMessage[]): void {
     let storedQueue = queue.slice(0, MAX_STORED_MESSAGES)
     // If the phone's storage is full, tries again without the oldest fifth.
     while (!storage.trySet(getStorageKey(), storedQueue) && storedQueue.length)
@@ -79,7 +79,7 @@ export function usePageNotices(getPageIds: () => PageIds) {
     // If a device repeats an alarm, the new popup replaces the old one.
     dismissPopups((popup) => isSameAlarm(popup, notice))
     const id = ++messageIdCounter.value
-    setMessageQueue([{ ...notice, id, timestamp, dismissed: false, read: false }, ...messageQueue.value])
+    saveMessageQueue([{ ...notice, id, timestamp, dismissed: false, read: false }, ...messageQueue.value])
   }
 
   const playNoticeSound = () =>
@@ -90,7 +90,7 @@ export function usePageNotices(getPageIds: () => PageIds) {
   function dismissPopups(shouldDismiss: (popup: PopupMessage) => boolean): void {
     const shouldDismissNow = (message: PopupMessage) => !message.dismissed && shouldDismiss(message)
     if (!messageQueue.value.some(shouldDismissNow)) return
-    setMessageQueue(
+    saveMessageQueue(
       messageQueue.value.map((message) => (shouldDismissNow(message) ? { ...message, dismissed: true } : message)),
     )
   }
@@ -101,7 +101,7 @@ export function usePageNotices(getPageIds: () => PageIds) {
    */
   function dismissTopPopupLater(popupId: number | undefined, _: unknown, onCleanup: (stopTimer: () => void) => void) {
     if (!popupId) return
-    setMessageQueue(
+    saveMessageQueue(
       messageQueue.value.map((message) => (message.id === popupId ? { ...message, wasOnTop: true } : message)),
     )
     const timer = setTimeout(dismissPopup, POPUP_DURATION_MS, popupId)
@@ -110,7 +110,7 @@ export function usePageNotices(getPageIds: () => PageIds) {
   watch(() => activePopups.value[0]?.id, dismissTopPopupLater, { immediate: true, flush: 'sync' })
 
   function markMessagesAsRead(): void {
-    if (unreadMessagesCount.value) setMessageQueue(messageQueue.value.map((message) => ({ ...message, read: true })))
+    if (unreadMessagesCount.value) saveMessageQueue(messageQueue.value.map((message) => ({ ...message, read: true })))
   }
 
   return {
@@ -125,8 +125,8 @@ export function usePageNotices(getPageIds: () => PageIds) {
     dismissPopups,
     markMessagesAsRead,
     dismissMessage: (removedMessage: PopupMessage) =>
-      setMessageQueue(messageQueue.value.filter((message) => message !== removedMessage)),
-    clearMessageQueue: () => setMessageQueue([]),
+      saveMessageQueue(messageQueue.value.filter((message) => message !== removedMessage)),
+    clearMessageQueue: () => saveMessageQueue([]),
   }
 }
 

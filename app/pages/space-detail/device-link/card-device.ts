@@ -204,8 +204,9 @@ export function createCardDevice({
     getReportedValue: (property) => toCardValue(property, store.getReportedValue(getDeviceId(), property)) as never,
     refreshValues: async () => !!getDeviceId() && reader.tryReadDevice(getDeviceId()),
     previewValue: (property, value) => store.previewValue(getDeviceId(), property, value),
-    setProperty: (...args) => createDeviceCommands(getDeviceId()).setProperty(...args),
-    callFunction: (...args) => createDeviceCommands(getDeviceId()).callFunction(...args),
+    setProperty: (property, value, sideEffects) =>
+      createDeviceCommands(getDeviceId()).setProperty(property, value, sideEffects),
+    callFunction: (functionId, inputs) => createDeviceCommands(getDeviceId()).callFunction(functionId, inputs),
     runOperation,
     isOperationLocked: (lockName) => locks.has(`${getDeviceId()} ${lockName}`),
   }

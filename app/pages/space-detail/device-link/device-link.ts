@@ -91,14 +91,15 @@ export function createDeviceLink(options: DeviceLinkOptions) {
       connect()
       clearInterval(timer)
       let lastTick = Date.now()
-      timer = setInterval(() => {
+      function refreshDevicesAndConnection() {
         const now = Date.now()
         // If much more time has passed than expected, the phone was asleep and the connection is probably dead.
         if (now - lastTick > 3 * REFRESH_INTERVAL_MS) connect()
         else reportReceiver.reconnectIfDead()
         lastTick = now
         withoutOfflineToasts(refreshDevices)
-      }, REFRESH_INTERVAL_MS)
+      }
+      timer = setInterval(refreshDevicesAndConnection, REFRESH_INTERVAL_MS)
     },
 
     /** Call this when the page is hidden. Stops the refresh. The websocket stays open, so that alarms still arrive. */

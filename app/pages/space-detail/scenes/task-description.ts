@@ -4,6 +4,7 @@ import {
   formatActionLabel,
   findProperty,
   getPropertyUnit,
+  type ActionOption,
   type FindThingModel,
 } from '../../../data/devices/scene-options'
 import {
@@ -29,6 +30,13 @@ export function formatDeviceName(taskDevice: TaskDevice, devices: readonly Devic
   const device = devices.find((knownDevice) => String(knownDevice.id) === taskDevice.device)
   if (device) return device.name || device.productName
   return taskDevice.deviceName ? `${taskDevice.deviceName}（已移除）` : '空间暂无设备'
+}
+
+/** Returns the title of the list in which the user selects a value for an action. */
+export function getValuePickerTitle({ requiredInput, property }: ActionOption): string {
+  if (requiredInput === 'favourite') return '选择收藏颜色'
+  if (property?.id.includes('effect')) return '选择灯效'
+  return '选择挡位'
 }
 
 /** Describes the condition of a task, such as "水温大于28℃". */

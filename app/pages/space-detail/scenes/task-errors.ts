@@ -4,7 +4,6 @@ import {
   isInputRequired,
   findActionOption,
   findProperty,
-  type ActionOption,
   type FindThingModel,
 } from '../../../data/devices/scene-options'
 import {
@@ -14,13 +13,7 @@ import {
   type TaskCondition,
 } from '../../../data/devices/scene-task'
 import type { ThingValueType } from '../../../data/devices/device'
-
-/** Returns the title of the list in which the user selects a value for an action. */
-export function getValuePickerTitle({ requiredInput, property }: ActionOption): string {
-  if (requiredInput === 'favourite') return '选择收藏颜色'
-  if (property?.id.includes('effect')) return '选择灯效'
-  return '选择挡位'
-}
+import { getValuePickerTitle } from './task-description'
 
 export const isNumeric = ({ type = '' }: Partial<ThingValueType> = {}) => /^(int|long|float|double)$/.test(type)
 

@@ -32,7 +32,7 @@ export function useSmartScenes(host: SceneHost) {
     pageSize: 100,
     getFilters: host.getSpaceId,
     cache: createResponseCache(() => `scenes_${host.getSpaceId()}`),
-    toItems: (scenes) => Promise.all(scenes.map(addTaskCount)),
+    toItems: addTaskCounts,
   })
   useAutoRefresh(() => list)
   useIntervalWhileShown(
@@ -48,6 +48,9 @@ export function useSmartScenes(host: SceneHost) {
     const taskCount = taskCounts.get(key) ?? (await countTasks(scene))
     if (taskCount !== undefined) taskCounts.set(key, taskCount)
     return { ...scene, taskCount: taskCount ?? previousCount ?? 0 }
+  }
+  function addTaskCounts(scenes: SceneRecord[]): Promise<SceneTile[]> {
+    return Promise.all(scenes.map(addTaskCount))
   }
 
   function showSceneAsSwitched(id: SceneRecord['id'], isOn: boolean): void {

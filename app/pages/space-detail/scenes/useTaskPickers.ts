@@ -23,7 +23,7 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { log } from '../../../shell/log'
 import { showToast } from '../../../shell/overlays'
 import { vibrateShort } from '../../../shell/system'
-import { getValuePickerTitle } from './task-errors'
+import { getValuePickerTitle } from './task-description'
 
 /** A list from which the user selects a row. A row can open another list. */
 export interface Picker {

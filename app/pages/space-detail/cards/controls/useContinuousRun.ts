@@ -63,16 +63,17 @@ export function useContinuousRun(device: CardDevice) {
   async function enterContinuousOperation(minutes: number): Promise<void> {
     const { id } = device
     const saveRunStart = () => saveRun(id, { minutes, until: Date.now() + minutes * MINUTE })
+    /** The device may be running although its reply got lost. Saving the run lets the user stop it. */
+    function saveRunStartAndWarnUser() {
+      saveRunStart()
+      showToast({ title: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
+    }
     const isDone = await device.runOperation(
       (commands) => commands.callFunction(START_CONTINUOUS_RUN, { duration: minutes }),
       {
         successToast: '已进入持续运行',
         getErrorToast: (message) => message || '操作失败',
-        onReplyLost() {
-          // The device may be running. Saving the run lets the user stop it.
-          saveRunStart()
-          showToast({ title: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
-        },
+        onReplyLost: saveRunStartAndWarnUser,
       },
     )
     if (isDone) saveRunStart()

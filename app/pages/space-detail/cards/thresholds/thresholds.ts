@@ -127,20 +127,19 @@ FALLBACKS_BY_ID.temp_diff = {
 
 /** Returns the allowed values of a property. Thing models define them in three different ways, or not at all. */
 function getValueRange({ valueType, expands, defaultValue }: ThingProperty): Partial<ThresholdItem> {
-  const getDefaultValue = (fallback: number) => Number(defaultValue ?? fallback)
   const metrics = expands?.metrics ?? []
   const rangeMetric = metrics.find(({ range, value }) => range && Array.isArray(value))
   if (rangeMetric) {
     const [min, max] = (rangeMetric.value as unknown[]).map(Number)
-    return { min, max, step: rangeMetric.step || 1, default: getDefaultValue(min) }
+    return { min, max, step: rangeMetric.step || 1, default: Number(defaultValue ?? min) }
   }
   const namedChoices = metrics
     .filter(({ range, value }) => !range && value !== undefined && value !== null)
     .map(({ name, value }) => ({ text: name || String(value), value: Number(value) }))
-  if (namedChoices.length) return { namedChoices, default: getDefaultValue(namedChoices[0].value) }
+  if (namedChoices.length) return { namedChoices, default: Number(defaultValue ?? namedChoices[0].value) }
   const { min, max, step } = valueType?.spec ?? {}
   if (min === undefined || max === undefined) return {}
-  return { min, max, step: step || 1, default: getDefaultValue(min) }
+  return { min, max, step: step || 1, default: Number(defaultValue ?? min) }
 }
 
 /** Returns the thresholds among the properties of a product, or the default thresholds if there are none. */
