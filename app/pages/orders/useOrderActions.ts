@@ -24,10 +24,10 @@ const ACTION_NAMES: Record<Exclude<OrderAction, 'logistics'>, string> = {
 export function useOrderActions() {
   const askUser = useAskUser()
 
-  async function showTrackingNumber(id: number) {
+  async function showTrackingNumber(orderId: number) {
     let trackingNumber = ''
     const loadTrackingNumber = async () => {
-      const reply = await getOrder(id)
+      const reply = await getOrder(orderId)
       trackingNumber = reply.data?.logisticsNo ?? ''
       return reply
     }

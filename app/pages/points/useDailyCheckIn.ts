@@ -64,7 +64,7 @@ export function useDailyCheckIn(balance: PointsBalance) {
   const signInPoints = ref(DEFAULT_REWARD)
 
   /** Checks in for today and shows how many points the user gets for it. */
-  async function handleSignIn() {
+  async function checkInAndShowPoints() {
     if (hasSignedToday.value) return
     const isDone = await sendOrShowError(
       async () => {
@@ -93,5 +93,12 @@ export function useDailyCheckIn(balance: PointsBalance) {
     })
   }
 
-  return { isKnown: summary.isKnown, hasSignedToday, consecutiveDays, totalDay, signInPoints, handleSignIn }
+  return {
+    isKnown: summary.isKnown,
+    hasSignedToday,
+    consecutiveDays,
+    totalDay,
+    signInPoints,
+    handleSignIn: checkInAndShowPoints,
+  }
 }

@@ -34,10 +34,10 @@ export function useOrderAddress(draft: OrderDraft) {
    * Opens the list of addresses, or an empty form if the user has no address. If the addresses could not be loaded,
    * loads them again.
    */
-  function selectAddress() {
+  function openAddressListOrForm() {
     if (address.value) return goToPage('/pagesH/address/address-list', { mode: 'select', selectedId: address.value.id })
     if (addresses.isKnown.value) return goToPage('/pagesH/address/address-form', { mode: 'add' })
     return addresses.refresh()
   }
-  return { addresses, address, selectAddress }
+  return { addresses, address, selectAddress: openAddressListOrForm }
 }

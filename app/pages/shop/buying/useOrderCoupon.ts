@@ -21,11 +21,11 @@ export function useOrderCoupon(draft: OrderDraft, totalPrice: Readonly<Ref<numbe
   })
   const couponDiscount = computed(() => (coupon.value ? getDiscountAmount(coupon.value, totalPrice.value) : 0))
 
-  const selectCoupon = () =>
+  const openCouponList = () =>
     goToPage('/pagesB/user/coupon/coupon-list', {
       mode: 'select',
       orderAmount: totalPrice.value / 100,
       selectedCouponId: coupon.value?.id,
     })
-  return { coupon, couponDiscount, selectCoupon }
+  return { coupon, couponDiscount, selectCoupon: openCouponList }
 }

@@ -115,10 +115,8 @@ export function useCart() {
   }
 
   /** Sends a request and returns the reply. If that fails, shows the error in a toast and returns null. */
-  async function getReplyOrShowError<Data>(
-    sendRequest: () => Promise<ApiResponse<Data>>,
-  ): Promise<ApiResponse<Data> | null> {
-    let reply: ApiResponse<Data> | null = null
+  async function getReplyOrShowError<Data>(sendRequest: () => Promise<ApiResponse<Data>>) {
+    let reply = null as ApiResponse<Data> | null
     const errorMessage = await sendAndGetError(async () => (reply = await sendRequest()), {
       failed: '修改失败，请稍后重试',
     })

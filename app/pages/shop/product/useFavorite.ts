@@ -21,16 +21,10 @@ export function useFavorite(productId: string, { runIfSignedIn }: Buying) {
   onScopeDispose(onSessionBegin(checkFavoriteStatus))
   onScopeDispose(onSessionEnd(() => (isFavorite.value = undefined)))
 
-  const addToFavorite = () =>
-    sendOrShowError(() => addFavoriteProduct(Number(productId)), {
-      loading: '处理中...',
-      failed: '收藏失败，请稍后重试',
-    })
-  const removeFromFavorite = () =>
-    sendOrShowError(() => removeFavoriteProduct(Number(productId)), {
-      loading: '处理中...',
-      failed: '取消收藏失败，请稍后重试',
-    })
+  const sendFavoriteRequest = (request: typeof addFavoriteProduct, errorText: string) =>
+    sendOrShowError(() => request(Number(productId)), { loading: '处理中...', failed: errorText })
+  const addToFavorite = () => sendFavoriteRequest(addFavoriteProduct, '收藏失败，请稍后重试')
+  const removeFromFavorite = () => sendFavoriteRequest(removeFavoriteProduct, '取消收藏失败，请稍后重试')
 
   async function sendFavoriteChange() {
     const shouldBeFavorite = !isFavorite.value

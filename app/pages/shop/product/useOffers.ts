@@ -72,17 +72,17 @@ async function loadCoupons(): Promise<Offer[]> {
 }
 
 /**
- * Marks the coupons that the user already has. They are recognised by their template. If none of the user's coupons has
- * a template id, they are recognised by their name.
+ * Returns for each offer whether the user already has the coupon. Coupons are recognised by their template. If none of
+ * the user's coupons has a template id, they are recognised by their name.
  */
-async function checkCouponsReceived(availableOffers: Offer[]): Promise<Offer[]> {
+async function checkCouponsReceived(offers: Offer[]): Promise<boolean[]> {
   const userCoupons = isLoggedIn()
     ? getReplyRows(await listCoupons({ pageNo: 1, pageSize: 100 }).catch(returnNull))
     : []
   const templates = userCoupons.flatMap(({ templateId }) => templateId ?? [])
   const isOwnedByUser = ({ templateId, coupon }: Offer) =>
     templates.length ? templates.includes(templateId!) : userCoupons.some(({ name }) => name === coupon.name)
-  return availableOffers.map((offer) => ({ ...offer, received: offer.received || isOwnedByUser(offer) }))
+  return offers.map((offer) => offer.received || isOwnedByUser(offer))
 }
 
 // ---- Promotions --------------------------------------------------------------------------------------------------
@@ -143,7 +143,9 @@ async function loadPromotions(productId: number): Promise<Promotion[]> {
 export function useOffers(productId: string, { runIfSignedIn }: Buying) {
   async function loadOffers() {
     const [coupons, promotions] = await Promise.all([loadCoupons(), loadPromotions(parseInt(productId, 10))])
-    return { coupons: await checkCouponsReceived(coupons.filter((coupon) => !hasExpired(coupon))), promotions }
+    const validOffers = coupons.filter((offer) => !hasExpired(offer))
+    const areReceived = await checkCouponsReceived(validOffers)
+    return { coupons: validOffers.map((offer, index) => ({ ...offer, received: areReceived[index]! })), promotions }
   }
   const availableOffers = useRecord(async () => ({ code: 0, data: await loadOffers() }))
 
