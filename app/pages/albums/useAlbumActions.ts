@@ -47,13 +47,14 @@ export function useAlbumActions(petId: string, { albums }: AlbumStore) {
   }
 
   async function removeAlbum({ id }: PetAlbum) {
+    const requestAlbumDeletion = () => deleteAlbum(id)
     const isDeleted = await askUser({
       title: '删除相册',
       content: '确定要删除这个相册吗？相册内的照片也会被删除。',
       icon: 'ri:folder-reduce-line',
       confirmText: '删除',
       theme: 'error',
-      onConfirm: () => deleteAlbum(id),
+      onConfirm: requestAlbumDeletion,
       failed: '删除失败',
     })
     if (!isDeleted) return

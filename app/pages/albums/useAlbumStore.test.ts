@@ -48,7 +48,7 @@ it('loads the photos of all albums at once if their numbers are unknown', async 
 
 it('uses the newest photo as the cover after the chosen one was deleted', async () => {
   const { store } = await loadAlbums({ photoCount: 12, coverPhotoId: 105, coverUrl: '/5.jpg' })
-  const cover = () => store.getAlbumCover(store.albums.items.value[0])
+  const cover = () => store.getAlbumCoverUrl(store.albums.items.value[0])
   expect(cover()).toContain('/5.jpg')
   store.removePhotoFromList(store.visibleList.photos.value[5])
   expect(cover()).toContain('/0.jpg')

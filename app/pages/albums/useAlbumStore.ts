@@ -77,10 +77,10 @@ export function useAlbumStore(petId: string) {
   watch(selectedAlbum, loadPhotosOfNextAlbums)
 
   /** Loads the photos again, because other phones may have added or deleted some in the meantime. */
-  function reloadRequestedPhotos() {
+  function reloadVisiblePhotos() {
     for (const { id } of visibleAlbums.value.filter(werePhotosRequested)) void getPhotoList(id).refresh()
   }
-  onShow(reloadRequestedPhotos)
+  onShow(reloadVisiblePhotos)
 
   /** Whether more photos of an album will be loaded. False after an error. */
   function hasUnloadedPhotos(album: PetAlbum) {
@@ -143,7 +143,7 @@ export function useAlbumStore(petId: string) {
     visibleList,
     getPhotoCount,
     totalPhotoCount: computed(() => albums.items.value.reduce((sum, album) => sum + getPhotoCount(album), 0)),
-    getAlbumCover: (album: PetAlbum) =>
+    getAlbumCoverUrl: (album: PetAlbum) =>
       isAlbumEmpty(album) ? '' : getCoverUrl(album, getPhotoList(album.id).items.value),
     /** Removes a photo from the list of its album. Call this after the backend has deleted or moved the photo. */
     removePhotoFromList({ id, albumId }: PetPhoto) {

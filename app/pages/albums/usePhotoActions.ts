@@ -35,13 +35,8 @@ export function usePhotoActions({ albums, getPhotoList, selectedAlbumId, removeP
   /** Deletes a photo after asking the user. Returns whether it was deleted. */
   async function removePhoto(photo: PetPhoto): Promise<boolean> {
     const content = '确定要删除这张照片吗？'
-    const isDeleted = await askUser({
-      ...DELETION,
-      content,
-      onConfirm: () => deletePhoto(photo.id),
-      failed: '删除失败',
-    })
-    if (!isDeleted) return false
+    const requestPhotoDeletion = () => deletePhoto(photo.id)
+    if (!(await askUser({ ...DELETION, content, onConfirm: requestPhotoDeletion, failed: '删除失败' }))) return false
     removePhotoFromList(photo)
     showToast({ title: '删除成功', icon: 'success' })
     return true

@@ -50,15 +50,16 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
     { immediate: true },
   )
 
-  /** Sends all waiting photos and shows how many were uploaded. `albumText` names the album in that message. */
-  async function sendPhotosAndShowResult(albumText = '') {
+  /** Sends all waiting photos and shows how many were uploaded. If `albumName` is given, the message contains it. */
+  async function sendPhotosAndShowResult(albumName?: string) {
     const count = await sendPhotos()
     if (!count) return
     const { done, failed } = count
+    const successText = `成功上传 ${done} 张照片${albumName ? `到${albumName}` : ''}`
     // The page shows this message permanently, because the limit applies for hours.
     if (dailyLimitMessage.value) return
     if (areUploadsPaused.value) showToast({ type: 'info', simple: true, title: '连不上，稍后自动上传' })
-    else if (done) showToast({ type: 'success', simple: true, title: `成功上传 ${done} 张照片${albumText}` })
+    else if (done) showToast({ type: 'success', simple: true, title: successText })
     else if (failed) showToast({ type: 'error', simple: true, title: '上传失败' })
     if (done && failed) {
       const showFailureCount = () => showToast({ type: 'warning', simple: true, title: `${failed} 张照片上传失败` })
@@ -68,7 +69,7 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
 
   const tapGuard = createRepeatGuard()
   /** Lets the user choose photos, and uploads them. */
-  async function choosePhotos() {
+  async function chooseAndUploadPhotos() {
     if (!tapGuard.acceptTap()) return
     // The user has already seen an error message.
     const paths = await chooseImages({ count: MAX_PHOTOS }).catch((error) =>
@@ -78,7 +79,7 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
     const album = selectedAlbum.value
     await queuePhotos(paths, Number(petId), album?.id)
     // If all albums are visible, the new photos may be far down, so the message names their album.
-    await sendPhotosAndShowResult(album ? '' : `到${DEFAULT_ALBUM}`)
+    await sendPhotosAndShowResult(album ? undefined : DEFAULT_ALBUM)
   }
 
   /** Asks the user what to do with a photo that could not be uploaded. */
@@ -110,7 +111,7 @@ export function usePhotoUploading(petId: string, { albums, getPhotoList, selecte
     /** Says that the daily limit is reached, if photos are waiting because of it. Otherwise empty. */
     limitMessage: computed(() => (isUploading.value ? dailyLimitMessage.value : '')),
     resumeUploads: restoreUploads,
-    choosePhotos,
+    chooseAndUploadPhotos,
     askAboutFailedUpload,
   }
 }

@@ -72,7 +72,7 @@ export function upgradeDraft(
  * Whether photos and videos are saved with the record. A new record of a weight has none, even if the user added some
  * before selecting that type.
  */
-export const shouldSavePhotosAndVideos = ({ code, known }: RecordValues): boolean => code !== 'weight' || !!known
+export const shouldSavePhotosAndVideos = (record: RecordValues): boolean => record.code !== 'weight' || !!record.known
 
 const isFieldChanged = (record: RecordValues, field: string) =>
   !!record.known && toComparableFields(record)[field] !== record.known[field]

@@ -11,6 +11,7 @@ import {
 } from '../../data/general/time-labels'
 import { showToast } from '../../shell/overlays'
 
+const PERIOD_UNITS: PeriodUnit[] = ['day', 'week', 'month', 'year']
 const TEXTS: Record<PeriodUnit, { label: string; previousText: string; nextText: string; futureError: string }> = {
   day: { label: '日', previousText: '前一天', nextText: '后一天', futureError: '' },
   week: { label: '周', previousText: '上一周', nextText: '下一周', futureError: '不能查看未来周数据' },
@@ -72,7 +73,7 @@ export function usePeriod() {
   }
 
   return {
-    tabs: (['day', 'week', 'month', 'year'] as const).map((key) => ({ key, label: TEXTS[key].label })),
+    tabs: PERIOD_UNITS.map((key) => ({ key, label: TEXTS[key].label })),
     unit,
     date,
     /** Text that is different for each period, for example as the key of a cache. */

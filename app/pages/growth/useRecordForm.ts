@@ -57,10 +57,11 @@ export function useRecordForm() {
   })
   const record = useRecord(() => getGrowthRecord(recordId))
 
+  const closeForm = () => closePage(page, 200)
   const { values, isBusy, submit, discardDraftUnlessSending } = useForm({
     initialValues: createEmptyRecord(),
     send: saveRecord,
-    onSent: () => closePage(page, 200),
+    onSent: closeForm,
     draftName: recordId ? `growth_change_${recordId}` : `growth_record_${petId}`,
     hasContent: recordId ? hasRecordChanges : hasContent,
   })
@@ -83,14 +84,10 @@ export function useRecordForm() {
   // Updates the time, because the page can stay open overnight.
   useIntervalWhileShown(1000, () => (currentTime.value = formatCurrentTime()))
   const moment = computed(() => values.moment || currentTime.value)
-  const date = computed({
-    get: () => moment.value.slice(0, 10),
-    set: (date) => (values.moment = `${date} ${time.value}`),
-  })
-  const time = computed({
-    get: () => moment.value.slice(11),
-    set: (time) => (values.moment = `${date.value} ${time}`),
-  })
+  const getRecordDate = () => moment.value.slice(0, 10)
+  const getRecordTime = () => moment.value.slice(11)
+  const changeRecordDate = (newDate: string) => void (values.moment = `${newDate} ${getRecordTime()}`)
+  const changeRecordTime = (newTime: string) => void (values.moment = `${getRecordDate()} ${newTime}`)
 
   /**
    * The values that the user has entered for each type of record. They are shown again when the user returns to a type.
@@ -193,7 +190,7 @@ export function useRecordForm() {
     if (shouldSavePhotosAndVideos(values) || !getFilePaths().length) return true
     // Records of a weight have no photos, but the user has added some before selecting this type. They stay in the
     // draft for the next record.
-    await closePage(page, 200)
+    await closeForm()
     const { photos, videos } = values
     Object.assign(values, createEmptyRecord(), { photos, videos })
     return false
@@ -204,8 +201,8 @@ export function useRecordForm() {
     types,
     record,
     values,
-    date,
-    time,
+    date: computed({ get: getRecordDate, set: changeRecordDate }),
+    time: computed({ get: getRecordTime, set: changeRecordTime }),
     files,
     isBusy,
     submit,

@@ -40,7 +40,7 @@ export function useBreedSearch() {
     /** Shows the search results instead of the categories. */
     startSearch: () => void (isSearching.value = true),
     /** Shows the categories again if no text is entered. */
-    endSearchIfEmpty: () => void (isSearching.value = !!searchText.value),
+    endSearchIfTextIsEmpty: () => void (isSearching.value = !!searchText.value),
     /** Clears the text and shows the categories again. */
     endSearch() {
       keyword.value = ''

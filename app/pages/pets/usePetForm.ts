@@ -64,11 +64,11 @@ export function usePetForm(
     initialValues = getEnteredValues()
     if (changedValues.value) fillForm(mergeChangedValues(getStoredValues()))
   }
-  function showFields(loadedDefinitions: PetFieldDef[] | null | false) {
-    fields.value = loadedDefinitions ? createPetFields(loadedDefinitions) : []
+  function showFormFields(fieldDefinitions: PetFieldDef[]) {
+    fields.value = createPetFields(fieldDefinitions)
     showStoredAndChangedValues()
   }
-  watch(() => definitions.isKnown.value && definitions.data.value, showFields, { immediate: true })
+  watch(() => (definitions.isKnown.value && definitions.data.value) || [], showFormFields, { immediate: true })
   // The stored values change when the backend's reply replaces the cached pet.
   watch(() => JSON.stringify(getStoredValues()), showStoredAndChangedValues)
   function updateChangedValues(enteredValues: PetFieldValues) {

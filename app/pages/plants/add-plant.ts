@@ -6,12 +6,12 @@ import { getErrorMessage, hasSucceeded } from '../../services/reply'
  * Returns the backend's record of a breed. If several categories have a breed with this name, prefers the one in the
  * given category. Throws an error with a message for the user if there is none.
  */
-async function requireBreed(categoryName: string, name: string): Promise<VarietyRecord> {
-  const reply = await getPetVarietyPage({ pageNo: 1, pageSize: 100, name })
+async function requireBreed(categoryName: string, breedName: string): Promise<VarietyRecord> {
+  const reply = await getPetVarietyPage({ pageNo: 1, pageSize: 100, name: breedName })
   if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, '添加失败'))
-  const breedsWithName = (reply.data?.list ?? []).filter((breed) => breed.name === name)
+  const breedsWithName = (reply.data?.list ?? []).filter(({ name }) => name === breedName)
   const matchingBreed = breedsWithName.find(({ catatoryName }) => catatoryName === categoryName) ?? breedsWithName[0]
-  if (!matchingBreed) throw new Error(`图鉴里还没有"${name}"，请换一个品种`)
+  if (!matchingBreed) throw new Error(`图鉴里还没有"${breedName}"，请换一个品种`)
   return matchingBreed
 }
 

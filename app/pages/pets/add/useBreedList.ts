@@ -29,10 +29,11 @@ export function useBreedList(draft: PetDraft, spaceTemplateId?: number) {
   const collapsedCategories = reactive(new Set<number>())
   const breedsByCategory = reactive(new Map<number, CategoryBreeds>())
 
+  const getSelectedType = () => draft.type
   const categories = useRecord(
     () => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: draft.type, spaceTemplateId }),
     {
-      getRecordKey: () => draft.type,
+      getRecordKey: getSelectedType,
       cache: createResponseCache(() => `pet_categories_${draft.type}_${spaceTemplateId ?? ''}`),
       failed: '加载分类失败',
     },
@@ -101,11 +102,9 @@ export function useBreedList(draft: PetDraft, spaceTemplateId?: number) {
     Object.assign(draft, { category, breed })
     openCategories.add(category.id)
   }
-  // Clears the selection when the user changes from animals to plants or back.
-  watch(
-    () => draft.type,
-    () => Object.assign(draft, { category: null, breed: null, answers: null }),
-  )
+  const clearCategoryAndBreed = () => Object.assign(draft, { category: null, breed: null, answers: null })
+  // Runs when the user changes from animals to plants or back.
+  watch(getSelectedType, clearCategoryAndBreed)
 
   return { keyword, categories, groups, isSearching, toggleCategory, loadBreeds, selectBreed }
 }

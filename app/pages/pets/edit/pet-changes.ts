@@ -40,8 +40,10 @@ const getChangedFields = (pet: PetChanges) =>
 export const hasPetChanges = (pet: PetChanges): boolean => !!(getChangedFields(pet).length || pet.photo || pet.answers)
 
 /** Returns the values that the backend stores, without those that only the form needs. */
-export const getEditableFields = ({ photo: _, answers: __, known: ___, ...fields }: PetChanges): EditableFields =>
-  fields
+export function getEditableFields(formValues: PetChanges): EditableFields {
+  const { photo: _, answers: __, known: ___, ...editableFields } = formValues
+  return editableFields
+}
 
 /** Updates the form with the newest record of a pet. Fields that the user has changed keep the user's values. */
 export function mergeNewestPet(formValues: PetChanges, newestPet: PetRecord): void {

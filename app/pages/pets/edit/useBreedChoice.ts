@@ -12,12 +12,10 @@ type NamedRecord = Partial<Pick<VarietyRecord, 'id' | 'name' | 'imgUrl'>>
  */
 export function useBreedChoice(pet: Readonly<Ref<PetRecord | null>>, changes: PetChanges) {
   const categoryPage = useRecord(() => getPetCategoryPage({ pageNo: 1, pageSize: 100, type: pet.value!.type || 1 }))
+  const getCategoryId = () => changes.catatoryId
   const pagedBreeds = usePagedList(
-    (page) => getPetVarietyPage({ ...page, catatoryId: changes.catatoryId, isAllStatus: true }),
-    {
-      pageSize: 100,
-      getFilters: () => changes.catatoryId,
-    },
+    (page) => getPetVarietyPage({ ...page, catatoryId: getCategoryId(), isAllStatus: true }),
+    { pageSize: 100, getFilters: getCategoryId },
   )
   // Loads all pages, because the sheet shows all breeds.
   watch(pagedBreeds.items, () => void pagedBreeds.loadMore())
