@@ -13,7 +13,7 @@ const sendingKeys = new Set<string>()
  * "form~~" and so on: if the user opens a form again while it is being sent, they fill in a new one. Stored drafts are
  * returned first, in this order.
  */
-function findDraftKey(formKey: string): string {
+function findDraftStorageKey(formKey: string): string {
   const storedKeys = storage.keys().filter((key) => key.replaceAll('~', '') === formKey && !sendingKeys.has(key))
   if (storedKeys.length) return storedKeys.sort()[0]
   let unusedKey = formKey
@@ -45,7 +45,7 @@ export function openDraft<Values extends object>(
   initialValues: Values,
   hasContent: (values: Values) => boolean,
 ) {
-  const key = findDraftKey(buildDraftKey(formName))
+  const key = findDraftStorageKey(buildDraftKey(formName))
   const storedValues = storage.get<Values>(key)
   // Reuses the values of an open draft, because a photo that was chosen earlier may still be added to them.
   const openValues = openDrafts.get(key) as Values | undefined
@@ -59,7 +59,7 @@ export function openDraft<Values extends object>(
      * Makes sure that the user gets a new draft if they open the form again while it is being sent. Call the returned
      * function when sending has ended.
      */
-    markAsBeingSent() {
+    markDraftAsBeingSent() {
       sendingKeys.add(key)
       return () => void sendingKeys.delete(key)
     },

@@ -45,8 +45,8 @@ export function createLoaderForLatestReply({
   failed = '加载失败',
 }: LatestLoaderOptions) {
   let latestRequest = 0
-  const serializeWatchedValues = () => JSON.stringify([getRequestKey?.()])
-  let valuesAtRequest: string | undefined
+  const serializeRequestKey = () => JSON.stringify([getRequestKey?.()])
+  let keyAtLastRequest: string | undefined
   /** Ignores the replies to all requests that are still running. */
   const ignoreRunningRequests = () => void latestRequest++
 
@@ -59,15 +59,15 @@ export function createLoaderForLatestReply({
     onScopeDispose(onSessionEnd(clearDataAtSignOut))
   }
 
-  function reloadIfValuesChanged(newValues: string) {
-    if (valuesAtRequest !== undefined && valuesAtRequest !== newValues) reload()
+  function reloadIfRequestKeyChanged(newKey: string) {
+    if (keyAtLastRequest !== undefined && keyAtLastRequest !== newKey) reload()
   }
-  watch(serializeWatchedValues, reloadIfValuesChanged)
+  watch(serializeRequestKey, reloadIfRequestKeyChanged)
 
   /** Loads data and returns the result. Returns null if the result must be ignored. Never rejects. */
-  async function load<Data>(sendRequest: () => Promise<Data>): Promise<LoadResult<Data> | null> {
+  async function loadUnlessOutdated<Data>(sendRequest: () => Promise<Data>): Promise<LoadResult<Data> | null> {
     const thisRequest = ++latestRequest
-    valuesAtRequest = serializeWatchedValues()
+    keyAtLastRequest = serializeRequestKey()
     const session = getCurrentSessionId()
     const result = await sendRequest().then(
       (data): LoadResult<Data> => ({ data, errorMessage: '', isGone: false, isRefused: false }),
@@ -78,9 +78,9 @@ export function createLoaderForLatestReply({
       }),
     )
     const isCurrent =
-      thisRequest === latestRequest && session === getCurrentSessionId() && valuesAtRequest === serializeWatchedValues()
+      thisRequest === latestRequest && session === getCurrentSessionId() && keyAtLastRequest === serializeRequestKey()
     return isCurrent ? result : null
   }
 
-  return { load, ignoreRunningRequests }
+  return { load: loadUnlessOutdated, ignoreRunningRequests }
 }

@@ -10,25 +10,25 @@ export function createPageCounter(pageSize: number) {
   /** Number of loaded rows that other users have deleted. It is not known which rows these are. */
   let deletedByOthers = 0
 
-  /** Call this after the user has removed a row. `remainingRows` is the number of loaded rows without it. */
-  function recountPagesAfterRemoval(remainingRows: number) {
+  /** Call this after the user has removed a row. `remainingRowCount` is the number of loaded rows without it. */
+  function recountPages(remainingRowCount: number) {
     pagesBeforeRemoval = Math.max(pagesBeforeRemoval, completePages)
-    completePages = Math.min(completePages, Math.floor(Math.max(0, remainingRows - deletedByOthers) / pageSize))
+    completePages = Math.min(completePages, Math.floor(Math.max(0, remainingRowCount - deletedByOthers) / pageSize))
   }
 
   return {
     getNextPageNumber: () => completePages + 1,
-    /** Starts to count again, because the list was loaded from its beginning and now has `loadedRows` rows. */
-    restartPageCount(loadedRows: number) {
-      completePages = Math.ceil(loadedRows / pageSize)
+    /** Starts to count again, because the list was loaded from its beginning and now has `loadedRowCount` rows. */
+    restartPageCount(loadedRowCount: number) {
+      completePages = Math.ceil(loadedRowCount / pageSize)
       pagesBeforeRemoval = deletedByOthers = 0
     },
     addLoadedPage: () => void completePages++,
-    recountPagesAfterRemoval,
-    /** Like `recountPagesAfterRemoval`, for rows that other users have deleted. */
-    recountPagesAfterRemovalByOtherUsers(deletedRows: number, loadedRows: number) {
-      deletedByOthers += deletedRows
-      recountPagesAfterRemoval(loadedRows)
+    recountPages,
+    /** Call this when other users have deleted rows that are loaded. */
+    recountPagesWithoutDeletedRows(deletedRowCount: number, loadedRowCount: number) {
+      deletedByOthers += deletedRowCount
+      recountPages(loadedRowCount)
     },
     /**
      * Whether the last loaded page had been loaded before, and was needed again because rows were removed. Even if it
@@ -36,6 +36,6 @@ export function createPageCounter(pageSize: number) {
      */
     wasLastPageLoadedTwice: () => completePages <= pagesBeforeRemoval,
     /** Returns how many of the loaded rows other users have not deleted. */
-    countExistingRows: (loadedRows: number) => loadedRows - deletedByOthers,
+    subtractDeletedRows: (loadedRowCount: number) => loadedRowCount - deletedByOthers,
   }
 }

@@ -17,8 +17,8 @@ interface ErrorTexts {
 }
 
 /**
- * Hides the toast that `request` has shown for an error, because the caller shows the same message itself. `previous`
- * is the toast from before the request, which stays.
+ * Hides the toast that `request` has shown for an error, because the caller shows the same message itself. A toast
+ * from before the request stays.
  */
 function hideToastOfRequest(toastBeforeRequest: typeof overlays.toast): void {
   if (overlays.toast !== toastBeforeRequest) hideToast()

@@ -20,13 +20,13 @@ export function useAccount() {
   watch(() => user.data.value?.avatar, cacheImage)
 
   /** Updates `isLoggedIn`, and loads the record of a signed-in user again. */
-  function checkLoginStatus() {
+  function updateLoginStatusAndUser() {
     isLoggedIn.value = isSignedIn()
     if (isLoggedIn.value && !user.isLoading.value) void user.refresh()
   }
-  onScopeDispose(onSessionEnd(checkLoginStatus))
+  onScopeDispose(onSessionEnd(updateLoginStatusAndUser))
   // Adds the user's changes on other pages, because the reply to a running request may not contain them.
   onScopeDispose(onUserInfoChange((fields) => user.change(fields)))
 
-  return { isLoggedIn, user: computed(() => user.data.value), checkLoginStatus }
+  return { isLoggedIn, user: computed(() => user.data.value), checkLoginStatus: updateLoginStatusAndUser }
 }

@@ -44,10 +44,10 @@ const RETRY_INTERVAL = 10_000
  * Loads data again after an error: after one second, then every ten seconds while the page is visible, and when the
  * network is back.
  */
-export function useAutoRetry(getState: () => Omit<LoadState, 'isKnown'>): void {
+export function useAutoRetry(getLoadState: () => Omit<LoadState, 'isKnown'>): void {
   const page = usePage()
   function retryAfterError() {
-    const { errorMessage, isLoading, isGone, refresh } = getState()
+    const { errorMessage, isLoading, isGone, refresh } = getLoadState()
     if ((page?.isShown ?? true) && errorMessage.value && !isGone?.value && !isLoading.value) void refresh()
   }
   useIntervalWhileShown(RETRY_INTERVAL, retryAfterError)
@@ -59,7 +59,7 @@ export function useAutoRetry(getState: () => Omit<LoadState, 'isKnown'>): void {
     cancelFirstRetry()
     if (errorMessage) firstRetry = setTimeout(withoutErrorToasts, FIRST_RETRY_DELAY, retryAfterError)
   }
-  watch(() => getState().errorMessage.value, scheduleFirstRetry)
+  watch(() => getLoadState().errorMessage.value, scheduleFirstRetry)
   onScopeDispose(cancelFirstRetry)
 }
 
@@ -67,15 +67,15 @@ export function useAutoRetry(getState: () => Omit<LoadState, 'isKnown'>): void {
  * Loads data whenever the page becomes visible, and again after errors. Shows no error toast if the page already shows
  * an error, or will show that the phone is offline.
  */
-export function useAutoRefresh(getState: () => LoadState): void {
+export function useAutoRefresh(getLoadState: () => LoadState): void {
   const page = usePage()
   const isPageShown = () => page?.isShown ?? true
   function refreshIfPageIsShown() {
     if (!isPageShown()) return
-    const { errorMessage, refresh } = getState()
+    const { errorMessage, refresh } = getLoadState()
     void (errorMessage.value ? withoutErrorToasts(refresh) : withoutOfflineToasts(refresh))
   }
-  watch([getState, isPageShown], refreshIfPageIsShown, { immediate: true, flush: 'sync' })
+  watch([getLoadState, isPageShown], refreshIfPageIsShown, { immediate: true, flush: 'sync' })
   onScopeDispose(onLeftPageFinished(refreshIfPageIsShown))
-  useAutoRetry(getState)
+  useAutoRetry(getLoadState)
 }

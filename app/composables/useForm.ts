@@ -46,8 +46,8 @@ export function useForm<Values extends object>({
   /** Removes the stored draft. */
   const discardDraft = (): void => draft?.discardDraft()
 
-  const { run: sendOnce, isRunning: isBusy } = oneAtATime(async () => {
-    const endSending = draft?.markAsBeingSent()
+  const { run: sendForm, isRunning: isBusy } = oneAtATime(async () => {
+    const endSending = draft?.markDraftAsBeingSent()
     const isSent = await send(values).finally(endSending)
     if (!isSent) return
     discardDraft()
@@ -63,7 +63,7 @@ export function useForm<Values extends object>({
     if (isBusy.value) return
     wasSubmitted.value = true
     if (Object.values(errors.value).some(Boolean)) return showFirstError(event.target as HTMLElement)
-    await sendOnce()
+    await sendForm()
   }
 
   return { values, errors, isBusy, submit, discardDraft, discardDraftUnlessSending }

@@ -7,6 +7,9 @@ interface LongPressOptions {
   maxMove?: number
 }
 
+/** Prevents the phone's own menu for pictures. */
+const preventPictureMenu = (event: Event) => event.preventDefault()
+
 /**
  * Detects long presses. After a long press the browser also sends a click, which must be ignored:
  *
@@ -32,21 +35,23 @@ export function useLongPress<Target = void>(
     }, duration)
     currentPress = { timer, x: event.clientX, y: event.clientY }
   }
-  function cancelIfMoved({ clientX, clientY }: PointerEvent) {
+  function endPressIfFingerMoved({ clientX, clientY }: PointerEvent) {
     if (currentPress && Math.hypot(clientX - currentPress.x, clientY - currentPress.y) > maxMove) endPress()
   }
   onScopeDispose(endPress)
 
   return {
     /** Returns the event listeners for an element. `target` is passed to `onLongPress`. */
-    getListeners: (target: Target) => ({
-      pointerdown: (event: PointerEvent) => startPress(event, target),
-      pointermove: cancelIfMoved,
-      pointerup: endPress,
-      pointercancel: endPress,
-      // Prevents the phone's own menu for pictures.
-      contextmenu: (event: Event) => event.preventDefault(),
-    }),
+    getListeners(target: Target) {
+      const startPressOnTarget = (event: PointerEvent) => startPress(event, target)
+      return {
+        pointerdown: startPressOnTarget,
+        pointermove: endPressIfFingerMoved,
+        pointerup: endPress,
+        pointercancel: endPress,
+        contextmenu: preventPictureMenu,
+      }
+    },
     /**
      * Whether the current click ends a long press. Call it once in each click handler, because it resets the result.
      */

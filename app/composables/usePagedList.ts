@@ -50,7 +50,7 @@ function removeDuplicates<Item extends Identified>(rows: Item[]): Item[] {
  * Returns the rows that a refresh has not loaded again, because it requests only the first `requestedCount` rows of a
  * long list. They stay at the end of the list.
  */
-function getUnrefreshedRows<Item extends Identified>(
+function getRowsMissedByRefresh<Item extends Identified>(
   loadedRows: Item[],
   refreshedRows: Item[],
   requestedCount: number,
@@ -116,7 +116,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     if (!isFirstPageCached) cache?.setCachedData({ rows: firstPage, total: newTotal })
   }
 
-  function resetAllExceptRows() {
+  function resetStateExceptRows() {
     loader.ignoreRunningRequests()
     runningRequest.value = errorMessage.value = loadMoreError.value = ''
     total.value = 0
@@ -126,14 +126,14 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
 
   /** Removes all rows, for example at sign-out. */
   function clearList() {
-    resetAllExceptRows()
+    resetStateExceptRows()
     items.value = []
   }
 
   /** Loads another list, for example after the tab has changed. The old rows stay visible until there are new ones. */
   function loadNewlySelectedList() {
-    resetAllExceptRows()
-    void refresh()
+    resetStateExceptRows()
+    void refreshList()
   }
 
   function showCachedRows() {
@@ -156,7 +156,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
 
   const getNextPage = (): PageQuery => ({ pageNo: pageCounter.getNextPageNumber(), pageSize })
 
-  async function load(kind: 'refresh' | 'more', page: PageQuery): Promise<boolean> {
+  async function loadRows(kind: 'refresh' | 'more', page: PageQuery): Promise<boolean> {
     runningRequest.value = kind
     recentChanges.clear()
     const result = await loader.load(async () => {
@@ -189,11 +189,11 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const deletedByOthers = kind === 'more' ? Math.max(0, total.value - (reply.total ?? total.value)) : 0
     if (deletedByOthers) {
       total.value -= deletedByOthers
-      pageCounter.recountPagesAfterRemovalByOtherUsers(deletedByOthers, items.value.length)
+      pageCounter.recountPagesWithoutDeletedRows(deletedByOthers, items.value.length)
     }
     // When rows are removed, later rows move to an earlier page, so this reply may lack some of them. Ignores the reply
     // and requests the page that is needed now.
-    if (kind === 'more' && (hasRemovedRows || deletedByOthers)) return load('more', getNextPage())
+    if (kind === 'more' && (hasRemovedRows || deletedByOthers)) return loadRows('more', getNextPage())
 
     // Keeps the details of a row until `loadDetails` has loaded them again.
     const rowsWithDetails = new Map(loadDetails && items.value.map((row) => [String(row.id), row]))
@@ -201,30 +201,31 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
       .filter(({ id }) => recentChanges.get(String(id)) !== null)
       .map((row) => ({ ...rowsWithDetails.get(String(row.id)), ...row, ...recentChanges.get(String(row.id)) }))
     const rowsBefore = kind === 'more' ? items.value : []
-    const rowsAfter = kind === 'refresh' && isKnown.value ? getUnrefreshedRows(items.value, newRows, page.pageSize) : []
+    const rowsAfter =
+      kind === 'refresh' && isKnown.value ? getRowsMissedByRefresh(items.value, newRows, page.pageSize) : []
     const rows = removeDuplicates([...rowsBefore, ...newRows, ...rowsAfter])
     showRows(rows, (reply.total ?? rows.length) - (reply.rows.length - newRows.length))
     if (kind === 'more') pageCounter.addLoadedPage()
     else pageCounter.restartPageCount(page.pageSize + rowsAfter.length)
     const hasNewRows = items.value.length > rowsBefore.length
-    if (!hasNewRows && pageCounter.wasLastPageLoadedTwice()) return load('more', getNextPage())
+    if (!hasNewRows && pageCounter.wasLastPageLoadedTwice()) return loadRows('more', getNextPage())
     // A page without new rows ends the list, even if the total is larger.
     hasMore.value =
-      hasNewRows && (reply.total ? pageCounter.countExistingRows(items.value.length) < total.value : reply.isFullPage)
-    if (hasRemovedRows) pageCounter.recountPagesAfterRemoval(items.value.length)
+      hasNewRows && (reply.total ? pageCounter.subtractDeletedRows(items.value.length) < total.value : reply.isFullPage)
+    if (hasRemovedRows) pageCounter.recountPages(items.value.length)
     if (loadDetails) void loadAndShowDetails(newRows)
     return true
   }
 
   /** Loads the list again. One request contains all pages that are already loaded, up to 100 rows. */
-  function refresh() {
+  function refreshList() {
     if (!isKnown.value) showCachedRows()
     const pages = isKnown.value ? Math.ceil(items.value.length / pageSize) : 1
-    return load('refresh', { pageNo: 1, pageSize: pageSize * Math.min(Math.max(1, pages), maxPagesPerRequest) })
+    return loadRows('refresh', { pageNo: 1, pageSize: pageSize * Math.min(Math.max(1, pages), maxPagesPerRequest) })
   }
 
   /** Loads the next page. */
-  const loadMore = async () => !runningRequest.value && hasMore.value && load('more', getNextPage())
+  const loadMore = async () => !runningRequest.value && hasMore.value && loadRows('more', getNextPage())
 
   /** Changes fields of a row. Call this after the backend has saved the user's changes. */
   function updateRow(id: Item['id'], changes: Partial<Item>) {
@@ -242,7 +243,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     const rows = items.value.filter((item) => String(item.id) !== key)
     if (!isKnown.value || rows.length === items.value.length) return
     showRows(rows, total.value - 1)
-    pageCounter.recountPagesAfterRemoval(rows.length)
+    pageCounter.recountPages(rows.length)
   }
 
   return {
@@ -257,7 +258,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
     loadMoreError,
     isLoading: computed(() => runningRequest.value === 'refresh'),
     isLoadingMore: computed(() => runningRequest.value === 'more'),
-    refresh,
+    refresh: refreshList,
     loadMore,
     change: updateRow,
     remove: removeRow,

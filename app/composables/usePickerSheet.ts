@@ -3,7 +3,7 @@ import { computed, ref, watch } from 'vue'
 interface PickerOptions<Value> {
   /** Returns the value that the parent component has set. */
   getParentValue: () => unknown
-  /** Scrolls the wheels of the picker to the value that `getValue` returns. */
+  /** Scrolls the wheels of the picker to the value that `getParentValue` returns. */
   resetWheels: () => void
   /** Returns the value to which the user has scrolled the wheels. */
   getChosenValue: () => Value
@@ -41,10 +41,11 @@ export function usePickerSheet<Value>({ getParentValue, resetWheels, getChosenVa
   const cancelChoice = () => closeSheetThenEmit(() => emit('cancel'))
   function confirmChoice() {
     const pickedValue = getChosenValue()
-    closeSheetThenEmit(() => {
+    function emitPickedValue() {
       emit('confirm', pickedValue)
       emit('input', pickedValue)
-    })
+    }
+    closeSheetThenEmit(emitPickedValue)
   }
 
   return {

@@ -41,7 +41,7 @@ export function useRecord<Data>(
   /** Changes that the user has made since the latest request. Its reply may not contain them yet. */
   let recentChanges: ((record: Data) => Data)[] = []
   /**
-   * Resolves the promise of the last call of `refresh`. If `refresh` is called again before the reply arrives, the
+   * Resolves the promise of the last call of `refreshRecord`. If it is called again before the reply arrives, the
    * older promise gets the result of the newer call.
    */
   let resolveLastRefresh: ((newerRefresh: Promise<boolean>) => void) | undefined
@@ -82,24 +82,24 @@ export function useRecord<Data>(
   function loadNewlySelectedRecord() {
     isKnown.value = false
     errorMessage.value = ''
-    void refresh()
+    void refreshRecord()
   }
 
   /**
    * Loads the record again. Resolves to true if it was loaded or there is nothing to load. If this is called several
    * times, all calls get the result of the last one. Never rejects.
    */
-  function refresh(): Promise<boolean> {
+  function refreshRecord(): Promise<boolean> {
     const resolvePrevious = resolveLastRefresh
     const result = new Promise<boolean>((resolve) => {
       resolveLastRefresh = resolve
-      void load().then(resolve)
+      void loadRecord().then(resolve)
     })
     resolvePrevious?.(result)
     return result
   }
 
-  async function load(): Promise<boolean> {
+  async function loadRecord(): Promise<boolean> {
     showCachedRecord()
     recentChanges = []
     isLoading.value = true
@@ -146,7 +146,7 @@ export function useRecord<Data>(
     isGone,
     isRefused,
     showCachedRecord,
-    refresh,
+    refresh: refreshRecord,
     change: changeRecord,
     clear: clearRecord,
   }

@@ -30,7 +30,7 @@ export function useRename<Item extends NamedItem>({
   const endRename = () => void (renamedId.value = null)
 
   /** Saves the name that the user has entered for an item, unless it is empty or unchanged. */
-  async function confirmEditSpaceName(item: Item) {
+  async function saveNewName(item: Item) {
     const name = newName.value.trim()
     if (!name) return showToast({ title: `${label}不能为空` })
     if (name !== item.name) {
@@ -42,5 +42,5 @@ export function useRename<Item extends NamedItem>({
     endRename()
   }
 
-  return { renamedId, newName, startRename, endRename, confirmEditSpaceName }
+  return { renamedId, newName, startRename, endRename, confirmEditSpaceName: saveNewName }
 }

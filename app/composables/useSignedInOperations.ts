@@ -9,13 +9,12 @@ import { DOUBLE_TAP_MS } from '../shell/useAccidentalTapBlocker'
  * sign-in page, which then returns to this page. An operation can't run twice at once, and the second tap of a double tap
  * is ignored.
  *
+ * `getBlockReason` returns why no operation is possible at the moment, as a text for the user, or "".
+ *
  *     const operations = useSignedInOperations()
  *     const like = () => operations.run('like', async () => { if (await sendOrShowError(…)) … })
  */
-export function useSignedInOperations(
-  /** Returns why no operation is possible at the moment, as a text for the user, or "". */
-  getReadOnlyReason = () => '',
-) {
+export function useSignedInOperations(getBlockReason = () => '') {
   const page = usePage()
   const runningNames = reactive(new Set<string>())
   /**
@@ -25,31 +24,31 @@ export function useSignedInOperations(
 
   /** Returns whether the user can do something here. If not, shows the reason or opens the sign-in page. */
   function ensureOperationAllowed(): boolean {
-    const blockReason = getReadOnlyReason()
+    const blockReason = getBlockReason()
     if (blockReason) showToast({ title: blockReason })
     return !blockReason && requireLogin(page?.fullPath)
   }
 
-  async function runOperation(name: string, operation: () => Promise<unknown>): Promise<void> {
+  async function runOperation(operationName: string, operation: () => Promise<unknown>): Promise<void> {
     const now = performance.now()
     if (
-      runningNames.has(name) ||
-      now - (startTimes.get(name) ?? -DOUBLE_TAP_MS) < DOUBLE_TAP_MS ||
+      runningNames.has(operationName) ||
+      now - (startTimes.get(operationName) ?? -DOUBLE_TAP_MS) < DOUBLE_TAP_MS ||
       !ensureOperationAllowed()
     )
       return
-    startTimes.set(name, now)
-    runningNames.add(name)
+    startTimes.set(operationName, now)
+    runningNames.add(operationName)
     try {
       await operation()
     } finally {
-      runningNames.delete(name)
+      runningNames.delete(operationName)
     }
   }
 
   return {
     ensureOperationAllowed,
     run: runOperation,
-    isRunning: (name: string): boolean => runningNames.has(name),
+    isRunning: (operationName: string): boolean => runningNames.has(operationName),
   }
 }

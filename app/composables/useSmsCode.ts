@@ -25,7 +25,9 @@ export function useSmsCode({ getMobile, scene, sent: successText, failed }: SmsC
   const code = ref('')
   const countdown = useSmsCountdown()
 
-  async function requestCode(mobile: string) {
+  async function requestCode() {
+    const mobile = getMobile()
+    if (!mobile) return
     const previousCode = code.value
     try {
       const reply = await sendSmsCode(mobile, scene)
@@ -44,6 +46,9 @@ export function useSmsCode({ getMobile, scene, sent: successText, failed }: SmsC
     }
   }
 
+  /** Sends an SMS code to the phone number, unless the button is disabled or the number is invalid. */
+  const requestCodeUnlessWaiting = () => countdown.sendCodeUnlessWaiting(requestCode)
+
   return {
     ...countdown,
     code,
@@ -52,12 +57,7 @@ export function useSmsCode({ getMobile, scene, sent: successText, failed }: SmsC
       code.value = enteredText.replace(/\D/g, '').slice(0, CODE_LENGTH)
     },
     isCodeComplete: () => code.value.length === CODE_LENGTH,
-    /** Sends an SMS code to the phone number, unless the button is disabled or the number is invalid. */
-    handleGetCaptcha: () =>
-      countdown.sendCodeUnlessWaiting(async () => {
-        const mobile = getMobile()
-        if (mobile) await requestCode(mobile)
-      }),
+    handleGetCaptcha: requestCodeUnlessWaiting,
   }
 }
 

@@ -18,8 +18,8 @@ export function useUserStatistics(isLoggedIn: Readonly<Ref<boolean>>) {
 
   return computed(() => {
     const names = Object.keys(counters.value) as (keyof Counters)[]
-    const getShownValue = (name: keyof Counters) =>
+    const getCountOrPlaceholder = (name: keyof Counters) =>
       isLoggedIn.value && !globalDataStore.isCounterKnown(name) ? UNKNOWN : counters.value[name]
-    return Object.fromEntries(names.map((name) => [name, getShownValue(name)])) as ShownCounters
+    return Object.fromEntries(names.map((name) => [name, getCountOrPlaceholder(name)])) as ShownCounters
   })
 }

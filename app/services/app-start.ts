@@ -12,13 +12,13 @@ import {
 import { checkAndRefreshToken } from './request'
 import { activateTracker } from './tracker'
 
-function resumeServices(): void {
-  void initPushClient().then(bindPushClientAfterLogin)
-  // Tries three times, because the tab bar can't be styled while a page covers it, and a tab may be just opening.
+const registerForPushMessages = () => void initPushClient().then(bindPushClientAfterLogin)
+
+/** Sets the colours three times, because that fails while a page covers the tab bar, and a tab may be just opening. */
+function restoreTabBarColors(): void {
   initTabBarTheme()
   setTimeout(initTabBarTheme, 100)
   setTimeout(initTabBarTheme, 300)
-  void checkAndRefreshToken()
 }
 
 /** Starts push messages, usage events, dark mode and token renewal. Call it before the first page is shown. */
@@ -33,5 +33,7 @@ export function startServices(): void {
   setTimeout(openPendingLink, 600)
   setTimeout(checkAndRefreshToken, 1000)
   disableVibration()
-  onAppShow(resumeServices)
+  onAppShow(registerForPushMessages)
+  onAppShow(restoreTabBarColors)
+  onAppShow(checkAndRefreshToken)
 }

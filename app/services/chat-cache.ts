@@ -91,7 +91,7 @@ interface CacheChange {
  * Returns the id of the user whose chats are read and written. Call it each time, because another user may sign in.
  */
 export const getChatUserId = (): string => String(storage.get('user_id') || 'anonymous')
-export const getUserScopedKey = (base: string): string => `${base}_user_${getChatUserId()}`
+export const getUserScopedKey = (baseKey: string): string => `${baseKey}_user_${getChatUserId()}`
 
 const getMessagesKey = (chatId: Id) => getUserScopedKey(MESSAGES + chatId)
 const isSameId = (first: Id | undefined, second: Id) => String(first) === String(second)
@@ -151,7 +151,7 @@ function writeMessages(chatId: Id, messages: ChatMessage[]): boolean {
     trySaveMessages() ||
     freeSpaceInOtherChats(chatId, trySaveMessages) ||
     storage.trySet(key, selectNewestMessages(messages, MAX_MESSAGES_WHEN_FULL))
-  if (isStored) chatCache.updateMessagesIndex(chatId)
+  if (isStored) markChatAsLastUsed(chatId)
   else log('error', LOG_SOURCE, '添加消息失败:', '存储空间不足')
   return isStored
 }
@@ -166,7 +166,32 @@ function getInvalidReason(message: ChatMessage): string {
  * Returns the id of the answer to which a chunk belongs. `requestId` comes first, because in a group several pets may
  * answer the same message.
  */
-const getChunkAnswerId = ({ requestId, clientMessageId, id }: ChatMessage) => requestId ?? clientMessageId ?? id
+const getAnswerIdOfChunk = (chunk: ChatMessage) => chunk.requestId ?? chunk.clientMessageId ?? chunk.id
+
+/** Joins the chunks of each answer into one message. These messages are at the end of the result. */
+function joinAnswerChunks(messages: ChatMessage[]): ChatMessage[] {
+  const answers = new Map<string, ChatMessage>()
+  for (const chunk of messages) {
+    if (chunk.type !== 'chat_delta') continue
+    const id = getAnswerIdOfChunk(chunk)
+    const { content, timestamp } = answers.get(id) ?? { content: '', timestamp: 0 }
+    answers.set(id, {
+      ...(answers.get(id) ?? chunk),
+      id,
+      type: 'chat_message',
+      content: content + (chunk.content ?? ''),
+      timestamp: Math.max(timestamp, chunk.timestamp || 0),
+    })
+  }
+  return [...messages.filter(({ type }) => type !== 'chat_delta'), ...answers.values()]
+}
+
+/** Moves a chat to the end of the index, which lists all chats with stored messages by the time of their last use. */
+function markChatAsLastUsed(chatId: Id): void {
+  const ids = chatCache.getAllChatIds()
+  if (ids.at(-1) === String(chatId)) return
+  storage.trySet(getUserScopedKey(INDEX), [...ids.filter((id) => !isSameId(id, chatId)), String(chatId)])
+}
 
 function readStoredChatList(): StoredChatList | undefined {
   const stored = storage.get<StoredChatList>(getUserScopedKey(LIST))
@@ -191,6 +216,12 @@ function removeMessageFrom(
 const LIST_KEY_PREFIXES = [LIST, INDEX, SYNC_TIME].map((base) => `${base}_user_`)
 const isChatStorageKey = (key: string) =>
   LIST_KEY_PREFIXES.some((start) => key.startsWith(start)) || (key.startsWith(MESSAGES) && key.includes('_user_'))
+
+function removeChatsOfAllUsers(): void {
+  const keys = storage.keys().filter(isChatStorageKey)
+  for (const key of keys) storage.remove(key)
+  log('log', LOG_SOURCE, `已清理${keys.length}项`)
+}
 
 /**
  * Stores the chat list and the newest messages of each chat on the phone, separately for each user. No function throws.
@@ -324,7 +355,7 @@ export const chatCache = {
   removeAnswerChunks(chatId?: Id, requestId?: string): void {
     if (chatId === undefined) return answerChunks.clear()
     const rest = requestId
-      ? (answerChunks.get(getMessagesKey(chatId)) ?? []).filter((chunk) => getChunkAnswerId(chunk) !== requestId)
+      ? (answerChunks.get(getMessagesKey(chatId)) ?? []).filter((chunk) => getAnswerIdOfChunk(chunk) !== requestId)
       : []
     if (rest.length) answerChunks.set(getMessagesKey(chatId), rest)
     else answerChunks.delete(getMessagesKey(chatId))
@@ -337,27 +368,11 @@ export const chatCache = {
 
   /** Returns one page of messages, newest first. The chunks of an answer are joined into one message. */
   getMessagesPage(chatId: Id, page = 1, size = 20): ChatMessage[] {
-    const all = mergeMessages([], chatCache.mergeDeltaMessages(chatCache.getMessages(chatId))).reverse()
+    const all = mergeMessages([], joinAnswerChunks(chatCache.getMessages(chatId))).reverse()
     return all.slice((page - 1) * size, page * size)
   },
 
-  /** Joins the chunks of each answer into one message. These messages are at the end of the result. */
-  mergeDeltaMessages(messages: ChatMessage[]): ChatMessage[] {
-    const answers = new Map<string, ChatMessage>()
-    for (const chunk of messages) {
-      if (chunk.type !== 'chat_delta') continue
-      const id = getChunkAnswerId(chunk)
-      const { content, timestamp } = answers.get(id) ?? { content: '', timestamp: 0 }
-      answers.set(id, {
-        ...(answers.get(id) ?? chunk),
-        id,
-        type: 'chat_message',
-        content: content + (chunk.content ?? ''),
-        timestamp: Math.max(timestamp, chunk.timestamp || 0),
-      })
-    }
-    return [...messages.filter(({ type }) => type !== 'chat_delta'), ...answers.values()]
-  },
+  mergeDeltaMessages: joinAnswerChunks,
 
   /** Returns the newest message with text. Fast enough to call for every chat after every typed letter of a search. */
   getLatestMessage: (chatId: Id): ChatMessage | null =>
@@ -402,12 +417,7 @@ export const chatCache = {
   getLastClearedMessageId: (chatId: Id): string | undefined =>
     storage.get<Record<string, string>>(getUserScopedKey(LAST_CLEARED))?.[chatId],
 
-  /** Moves a chat to the end of the index, which lists all chats with stored messages by the time of their last use. */
-  updateMessagesIndex(chatId: Id): void {
-    const ids = chatCache.getAllChatIds()
-    if (ids.at(-1) === String(chatId)) return
-    storage.trySet(getUserScopedKey(INDEX), [...ids.filter((id) => !isSameId(id, chatId)), String(chatId)])
-  },
+  updateMessagesIndex: markChatAsLastUsed,
 
   /** Removes a chat from the index, which lists all chats with stored messages. */
   removeMessagesIndex: (chatId: Id): void =>
@@ -433,12 +443,7 @@ export const chatCache = {
     }, 0)
   },
 
-  /** Removes the chats of all users from this phone. */
-  clearAll(): void {
-    const keys = storage.keys().filter(isChatStorageKey)
-    for (const key of keys) storage.remove(key)
-    log('log', LOG_SOURCE, `已清理${keys.length}项`)
-  },
+  clearAll: removeChatsOfAllUsers,
 
   /** Removes the chats of all users except the current one, and returns the number of deleted storage keys. */
   cleanOtherUsersCache(): number {

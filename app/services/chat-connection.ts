@@ -70,7 +70,7 @@ let replyTimer: ReturnType<typeof setTimeout> | undefined
  * arrive for the old one must be ignored.
  */
 let connectionUserId = getChatUserId()
-const isConnectionUserSignedIn = () => connectionUserId === getChatUserId()
+const isConnectionUserStillSignedIn = () => connectionUserId === getChatUserId()
 
 /** Id of the last connection. Each new connection increases it by one. */
 let connectionId = 0
@@ -86,7 +86,7 @@ let currentPoints = loadPointsFromCache()
 // ---- The connection ---------------------------------------------------------------------------------------------------
 
 /** Sends the messages that have waited for a connection, and tells the listeners that there is one. */
-function startUsingConnection(): void {
+function markConnectedAndSendMessages(): void {
   wsConnected = true
   connectionId++
   sendPendingMessages()
@@ -101,7 +101,7 @@ function connect(): void {
   connectionUserId = getChatUserId()
   let socket: Socket | undefined
   function receiveFrame(text: string) {
-    if (ws !== socket || !isConnectionUserSignedIn()) return
+    if (ws !== socket || !isConnectionUserStillSignedIn()) return
     clearTimeout(replyTimer)
     replyTimer = undefined
     handleMessage(text)
@@ -117,7 +117,7 @@ function connect(): void {
   try {
     // The URL contains the token, so it must not be logged. Errors may include the URL.
     socket = connectSocket(`${base}/pet/chat/ws/${token}`, {
-      open: startUsingConnection,
+      open: markConnectedAndSendMessages,
       message: receiveFrame,
       close: reconnectAfterClose,
     })
@@ -185,20 +185,20 @@ function sendPendingMessages(): void {
 
 // ---- Receiving --------------------------------------------------------------------------------------------------------
 
-function parseFrame(raw: unknown): { type?: string; data?: unknown } | null {
+function parseFrame(frameOrJson: unknown): { type?: string; data?: unknown } | null {
   try {
-    const frame = typeof raw === 'string' ? JSON.parse(raw) : raw
+    const frame = typeof frameOrJson === 'string' ? JSON.parse(frameOrJson) : frameOrJson
     if (frame && typeof frame === 'object') return frame
     log('warn', LOG_SOURCE, '收到无效消息对象')
   } catch {
-    log('warn', LOG_SOURCE, '解析WebSocket消息失败:', `${String(raw).length}字符`)
+    log('warn', LOG_SOURCE, '解析WebSocket消息失败:', `${String(frameOrJson).length}字符`)
   }
   return null
 }
 
 /** Processes a frame, given as JSON text or as an object. */
-function handleMessage(raw: unknown): void {
-  const frame = parseFrame(raw)
+function handleMessage(frameOrJson: unknown): void {
+  const frame = parseFrame(frameOrJson)
   const type = frame?.type
   // Some backends send the fields next to `type` instead of in `data`.
   const fields = (frame?.data ?? frame) as ServerMessage & { points?: number }
@@ -335,7 +335,7 @@ export const chatWebSocketManager = {
    * new ones can be appended.
    */
   saveHistory(chatId: Id, messages: ChatMessage[], connectionIdAtRequest: number): void {
-    if (!isConnectionUserSignedIn()) return
+    if (!isConnectionUserStillSignedIn()) return
     chatCache.replaceMessages(chatId, messages)
     if (connectionIdAtRequest && connectionIdAtRequest === connectionId && wsConnected)
       completeHistoryConnections.set(String(chatId), connectionId)

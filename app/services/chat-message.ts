@@ -95,8 +95,8 @@ export function createMessageId(): string {
   return LOCAL_PREFIX + lastLocalNumber
 }
 
-/** Some backends return the `clientMessageId` without its prefix. This adds it again. */
-const addLocalPrefix = (clientMessageId: string) =>
+/** Adds the prefix "local_" again to a `clientMessageId`, because some backends return it without the prefix. */
+const addPrefixIfMissing = (clientMessageId: string) =>
   clientMessageId.startsWith(LOCAL_PREFIX) ? clientMessageId : LOCAL_PREFIX + clientMessageId
 
 /** Converts a message from the backend into the form that is stored and shown. */
@@ -110,7 +110,7 @@ export function toChatMessage(message: ServerMessage, chatId: string): ChatMessa
   return {
     id:
       isMine && clientMessageId
-        ? addLocalPrefix(clientMessageId)
+        ? addPrefixIfMissing(clientMessageId)
         : serverId
           ? `msg_${serverId}`
           : (requestId ?? createMessageId()),
@@ -123,7 +123,7 @@ export function toChatMessage(message: ServerMessage, chatId: string): ChatMessa
     status: hasFailed ? 'failed' : 'sent',
     senderId: toIdText(message.senderId) ?? toIdText(message.operatorUserId),
     senderName: message.senderName,
-    ...(isMine && clientMessageId && { clientMessageId: addLocalPrefix(clientMessageId) }),
+    ...(isMine && clientMessageId && { clientMessageId: addPrefixIfMissing(clientMessageId) }),
     ...(requestId && { requestId }),
     ...(serverId && { serverId }),
     ...(message.duration && { duration: message.duration }),
@@ -162,8 +162,10 @@ const compareMessages = (a: ChatMessage, b: ChatMessage) =>
   0
 
 /** Whether a new version of a message changes nothing. Undefined fields don't count. */
-const hasNoChanges = (next: ChatMessage, previous: ChatMessage) =>
-  Object.entries(next).every(([name, value]) => value === undefined || previous[name as keyof ChatMessage] === value)
+const hasNoChanges = (newVersion: ChatMessage, oldVersion: ChatMessage) =>
+  Object.entries(newVersion).every(
+    ([name, value]) => value === undefined || oldVersion[name as keyof ChatMessage] === value,
+  )
 
 /**
  * Merges new messages into the sorted messages of a chat. If a message is already there, its fields are updated.

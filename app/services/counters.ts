@@ -46,6 +46,11 @@ async function fetchCounters<T>(options: RequestOptions, readCounters: (data: T)
   }
 }
 
+function setAllCountersToZero(): void {
+  globalDataStore.updateData(createCounters(() => 0))
+  confirmedCounters.clear()
+}
+
 /**
  * Numbers of the user's devices, pets, posts and so on, for the home and profile tabs. Starts with the values that were
  * stored when the app ran last.
@@ -68,11 +73,7 @@ export const globalDataStore = {
     listeners.notify(counters)
   },
 
-  /** Sets all counters to 0. */
-  clear(): void {
-    globalDataStore.updateData(createCounters(() => 0))
-    confirmedCounters.clear()
-  },
+  clear: setAllCountersToZero,
 
   fetchHomeData: () =>
     fetchCounters<{ devices?: number; pets?: number; plants?: number }>(
@@ -104,4 +105,4 @@ export const globalDataStore = {
   },
 }
 
-onSessionEnd(() => globalDataStore.clear())
+onSessionEnd(setAllCountersToZero)

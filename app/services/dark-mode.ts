@@ -43,35 +43,38 @@ tabBar.style = getTabBarTheme(isDark.value)
 
 const listeners = createListeners<boolean>('services/dark-mode')
 
+const isDarkModeOn = (): boolean => isDark.value
+function setDarkMode(isOn: boolean): void {
+  isDark.value = isOn
+  applyTheme(isOn)
+  if (!storage.trySet('dark_mode', isOn)) log('error', 'services/dark-mode', '保存夜间模式设置失败')
+  void applyTabBarTheme(isOn)
+  listeners.notify(isOn)
+  emit('darkModeChanged', isOn)
+}
+/** Changes between light and dark mode. Returns true if the new mode is dark. */
+function toggleDarkMode(): boolean {
+  setDarkMode(!isDark.value)
+  return isDark.value
+}
+
 /** Stores and changes the display mode. Components read it with `useDarkMode`. */
 export const darkModeManager = {
   get isDark() {
     return isDark.value
   },
-  /** Returns true in dark mode. */
-  getMode: (): boolean => isDark.value,
-  setMode(dark: boolean): void {
-    isDark.value = dark
-    applyTheme(dark)
-    if (!storage.trySet('dark_mode', dark)) log('error', 'services/dark-mode', '保存夜间模式设置失败')
-    void applyTabBarTheme(dark)
-    listeners.notify(dark)
-    emit('darkModeChanged', dark)
-  },
-  /** Changes between light and dark mode. Returns true if the new mode is dark. */
-  toggle(): boolean {
-    darkModeManager.setMode(!isDark.value)
-    return isDark.value
-  },
+  getMode: isDarkModeOn,
+  setMode: setDarkMode,
+  toggle: toggleDarkMode,
   addListener: listeners.add,
   removeListener: listeners.remove,
   notifyListeners: (): void => listeners.notify(isDark.value),
 }
 
 const darkMode = computed(() => isDark.value)
-const createPaddingTop = (px: number) => ({ paddingTop: `${px}px` })
-const $capsuleHeaderPad = computed(() => (statusBarHeight.value ? createPaddingTop(statusBarHeight.value) : {}))
-const $capsuleFullPad = computed(() => createPaddingTop(statusBarHeight.value || 10))
+const getTopPaddingStyle = (px: number) => ({ paddingTop: `${px}px` })
+const $capsuleHeaderPad = computed(() => (statusBarHeight.value ? getTopPaddingStyle(statusBarHeight.value) : {}))
+const $capsuleFullPad = computed(() => getTopPaddingStyle(statusBarHeight.value || 10))
 /** Distance in px from the top of the screen to elements that float below a header. */
 const $capsuleTop = computed(() => statusBarHeight.value + (screenSize.value.width > 650 ? 80 : 50))
 

@@ -13,9 +13,9 @@ export function createLatestOnlyQueue<Reply>() {
 
   function sendNow(key: string, send: Send): Promise<Reply> {
     const reply = send()
-    const markAsFinished = () => void (running.get(key) === reply && running.delete(key))
+    const removeFinishedRequest = () => void (running.get(key) === reply && running.delete(key))
     running.set(key, reply)
-    reply.then(markAsFinished, markAsFinished)
+    reply.then(removeFinishedRequest, removeFinishedRequest)
     return reply
   }
 

@@ -56,8 +56,8 @@ const PUBLIC_PATHS = [
 
 export function needsLogin(url: string): boolean {
   const path = removeQuery(url)
-  const containsOneOf = (parts: string[]) => parts.some((part) => path.includes(part))
-  return !containsOneOf(PUBLIC_PATHS) && containsOneOf(LOGIN_REQUIRED_PATHS)
+  const isPathIn = (pathParts: string[]) => pathParts.some((part) => path.includes(part))
+  return !isPathIn(PUBLIC_PATHS) && isPathIn(LOGIN_REQUIRED_PATHS)
 }
 
 /** Can be opened without signing in, so that invited people without an account see the invitation. */
@@ -95,9 +95,9 @@ function redirectToLogin(refusedUrl: string): void {
 const canOpenPage = (url: string) => isLoggedIn() || !needsLogin(url) || removeQuery(url) === INVITATION_PAGE
 
 /** Returns whether the page can be opened. Otherwise opens the sign-in page. */
-function trackAndCheckNavigation(type: string, url: string): boolean {
-  trackEventAsync(type === 'switchTab' ? 'Tab切换' : '页面跳转', {
-    navigate_type: type,
+function trackNavigationAndCheckLogin(navigationType: string, url: string): boolean {
+  trackEventAsync(navigationType === 'switchTab' ? 'Tab切换' : '页面跳转', {
+    navigate_type: navigationType,
     from_page: topPage() ? `/${topPage()!.route}` : '',
     to_page: url.replace(PERSONAL_PARAMETERS, '$1').replace(NESTED_QUERY, ''),
     timestamp: Date.now(),
@@ -108,7 +108,7 @@ function trackAndCheckNavigation(type: string, url: string): boolean {
 }
 
 /** Starts to track every navigation, and to open the sign-in page instead of pages that need a signed-in user. */
-export const startLoginGuard = (): void => addNavigationGuard(trackAndCheckNavigation)
+export const startLoginGuard = (): void => addNavigationGuard(trackNavigationAndCheckLogin)
 
 /**
  * Checks the page with which the app starts, because a link from outside opens it without navigation. If it needs a

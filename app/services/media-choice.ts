@@ -44,7 +44,7 @@ export function validateUploadFile(file: FileToCheck, extensions: string[], maxS
  * Opens a picker for photos or videos. If the user cancels, the promise never settles, so callers need no code for
  * that. If the app has no permission, offers to open the phone's settings, and rejects.
  */
-async function pickWithPermission<T>(
+async function pickMediaOrOfferSettings<T>(
   openPicker: () => Promise<T>,
   dialogTitle: string,
   dialogText: string,
@@ -98,7 +98,7 @@ export async function chooseImages(options: ImageChoice = {}): Promise<string[]>
   const maxSize = getPositiveOr(options.maxSize, undefined)
   const extensionsText = extensions.join('/')
 
-  const { tempFiles, excessCount } = await pickWithPermission(
+  const { tempFiles, excessCount } = await pickMediaOrOfferSettings(
     () => chooseImage({ count, sizeType, sourceType }),
     '需要相册权限',
     '请在设置中开启相册访问权限',
@@ -160,7 +160,7 @@ export async function chooseVideo(options: VideoChoice = {}): Promise<Required<P
   const maxDuration = getPositiveOr(options.maxDuration, 60)
   const maxSize = getPositiveOr(options.maxSize, 30)
 
-  const video = await pickWithPermission(
+  const video = await pickMediaOrOfferSettings(
     () => pickVideo({ sourceType }),
     '需要相册/相机权限',
     '请在设置中开启相册或相机权限',

@@ -18,8 +18,9 @@ let lastClientId = ''
 
 /** Whether the user has accepted the privacy policy, on the splash page or in the phone's own dialog. */
 export function hasPrivacyConsent(): boolean {
-  const isStoredAsYes = (key: string) => [true, 1, '1', 'true', 'yes'].includes(storage.get(key) as string)
-  if (isStoredAsYes('splash_privacy_consent_v1') || isStoredAsYes('user_privacy_consented')) return true
+  const isConsentStored = (storageKey: string) =>
+    [true, 1, '1', 'true', 'yes'].includes(storage.get(storageKey) as string)
+  if (isConsentStored('splash_privacy_consent_v1') || isConsentStored('user_privacy_consented')) return true
   return ['android', 'ios'].includes(systemInfo().osName) && privacyPrompt.isPrivacyPolicyAccepted()
 }
 
@@ -44,14 +45,14 @@ export function collectDeviceInfo(): Record<string, string> {
 }
 
 /** Whether a push endpoint accepted the request. An empty reply is an error that was already shown to the user. */
-function isAccepted(reply: ApiResponse): boolean {
+function isPushRequestAccepted(reply: ApiResponse): boolean {
   const { code } = Object(reply.data ?? reply) as ApiResponse
   return Object.keys(reply).length > 0 && (code === undefined || code === 0 || code === 200)
 }
 
 async function postToBackend(url: string, data: object): Promise<boolean> {
   try {
-    const done = isAccepted(await request({ url, method: 'POST', data }))
+    const done = isPushRequestAccepted(await request({ url, method: 'POST', data }))
     if (!done) log('warn', 'services/push-client', url, '未被接受')
     return done
   } catch (error) {

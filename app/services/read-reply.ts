@@ -9,9 +9,12 @@ import type { RequestOptions } from './request'
 /** Removes the query and the code of an invitation from a URL, so that it can be logged. */
 const removePrivateData = (url: string) => removeQuery(url).replace(/(\/share\/accept\/).*/, '$1')
 
-/** Whether a request is repeated every few seconds. Such requests show no toast when the phone is offline. */
-const isRepeatedDeviceRequest = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
-const isGetWithBody = (options: RequestOptions) => !!options.forceBody && (options.method ?? 'GET') === 'GET'
+/**
+ * Whether a URL is requested every few seconds, to show the current values of a device. Such requests show no toast
+ * when the phone is offline.
+ */
+const isDevicePollingUrl = (url: string) => /\/instance\/[^/]+\/(state|properties\/latest)$/.test(url)
+const isGetRequestWithBody = (options: RequestOptions) => !!options.forceBody && (options.method ?? 'GET') === 'GET'
 
 type ErrorReporter = (eventName: string, data: Record<string, unknown>) => void
 let reportError: ErrorReporter = () => {}
@@ -46,24 +49,21 @@ function reportServerError(name: string, options: RequestOptions, code: unknown,
 
 export const getBody = <T>({ body }: HttpReply) => Object(typeof body === 'object' ? body : null) as ApiResponse<T>
 
-function isSuccess(body: ApiResponse, wasGetWithBody: boolean): boolean {
+function isSuccessfulReply(options: RequestOptions, body: ApiResponse): boolean {
   const { code, status, success, result } = body
   if ([0, 200, 'SUCCESS', 'success'].includes(code!) || status === 200 || success === true) return true
   if (result === undefined || result === null) return false
   if (typeof code === 'string' && code.includes('failed')) return false
-  return wasGetWithBody || Number(code) !== 10000
+  return isGetRequestWithBody(options) || Number(code) !== 10000
 }
-
-const getServerMessage = (body: ApiResponse, wasGetWithBody: boolean): string =>
-  (wasGetWithBody ? body.message || body.msg : body.msg || body.message) || body.error || '请求失败'
 
 /** Handles a request that got no reply: shows a toast and throws. */
 export function throwNetworkError(options: RequestOptions, failure: unknown): never {
   log('warn', 'services/request', options.method ?? 'GET', removePrivateData(options.url), failure)
-  if (isGetWithBody(options)) {
+  if (isGetRequestWithBody(options)) {
     throw new Error(/timeout/.test(String(failure)) ? '请求超时' : '网络请求失败', { cause: failure })
   }
-  if (!isRepeatedDeviceRequest(options.url)) showErrorToast(options, { title: '网络开小差了！', duration: 2000 })
+  if (!isDevicePollingUrl(options.url)) showErrorToast(options, { title: '网络开小差了！', duration: 2000 })
   throw failure
 }
 
@@ -75,7 +75,7 @@ function handleErrorReply<T>(options: RequestOptions, reply: HttpReply, body: Ap
   const { status } = reply
   if (status === 200) {
     const { code } = body
-    const message = getServerMessage(body, false)
+    const message = body.msg || body.message || body.error || '请求失败'
     if (code === 201 || code === 400) {
       if (!options.isQuiet) showToast({ title: message, duration: 2000, mask: true })
       return {}
@@ -99,12 +99,12 @@ function handleErrorReply<T>(options: RequestOptions, reply: HttpReply, body: Ap
   throw reply
 }
 
-function handleGetWithBodyErrorReply<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
+function handleErrorReplyToGetWithBody<T>(reply: HttpReply, body: ApiResponse<T>): ApiResponse<T> {
   if (reply.status !== 200) {
     throw new Error(body.message || body.msg || `请求失败，状态码: ${reply.status}`)
   }
   if (typeof reply.body === 'string') throw new SyntaxError('the reply is no JSON')
-  const message = getServerMessage(body, true)
+  const message = body.message || body.msg || body.error || '请求失败'
   if (body.code !== 400) throw new Error(message)
   showToast({ title: message, duration: 2000 })
   return {}
@@ -113,7 +113,9 @@ function handleGetWithBodyErrorReply<T>(reply: HttpReply, body: ApiResponse<T>):
 /** Returns the body of a successful reply, or handles the error. A 401 must be handled before. */
 export function readReply<T>(options: RequestOptions, reply: HttpReply): ApiResponse<T> {
   const body = getBody<T>(reply)
-  if (reply.status === 200 && isSuccess(body, isGetWithBody(options))) return body
+  if (reply.status === 200 && isSuccessfulReply(options, body)) return body
   log('warn', 'services/request', options.method ?? 'GET', removePrivateData(options.url), reply.status, body.code)
-  return isGetWithBody(options) ? handleGetWithBodyErrorReply(reply, body) : handleErrorReply(options, reply, body)
+  return isGetRequestWithBody(options)
+    ? handleErrorReplyToGetWithBody(reply, body)
+    : handleErrorReply(options, reply, body)
 }

@@ -100,6 +100,7 @@ export function refreshAccessToken(): Promise<boolean> {
 
 /** Whether the access token must be renewed, because it expires within five minutes. */
 const isTokenRenewalDue = () => isLoggedIn() && isClockRight && isTokenExpiringSoon()
+/** Renews the tokens if that is due. Resolves to true if there are new ones. */
 export const checkAndRefreshToken = async (): Promise<boolean> => isTokenRenewalDue() && refreshAccessToken()
 
 // ---- Requests ----------------------------------------------------------------------------------------------------
@@ -149,13 +150,13 @@ function createUnauthorizedError(reply?: HttpReply, fallback = EXPIRED): Request
  * Sends a request with the user's token. After a 401 it renews the tokens and sends the request again, or signs the
  * user out. Rejects if the session ends in the meantime, so that nothing is done in the name of the next user.
  */
-export async function sendAuthenticated(sendOnce: () => Promise<HttpReply>): Promise<HttpReply> {
+export async function sendWithTokenRenewal(sendWithCurrentToken: () => Promise<HttpReply>): Promise<HttpReply> {
   const session = getCurrentSessionId()
   if (isTokenRenewalDue()) await refreshAccessToken()
   for (let isRepeated = false; ; isRepeated = true) {
     if (session !== getCurrentSessionId()) throw createUnauthorizedError()
     const token = getAccessToken()
-    const reply = await sendOnce()
+    const reply = await sendWithCurrentToken()
     if (!token) return reply
     if (session !== getCurrentSessionId()) throw createUnauthorizedError()
     if (!isUnauthorized(reply)) return reply
@@ -203,11 +204,12 @@ export function withoutErrorToasts<Result>(sendRequests: () => Result): Result {
  */
 export async function request<T = unknown>(options: RequestOptions): Promise<ApiResponse<T>> {
   const fullOptions = { isQuiet: isQuiet || options.isBackground, ...options }
-  const sendOnce = () => sendRequest(fullOptions).catch((failure) => throwNetworkError(fullOptions, failure))
+  const sendOrThrowNetworkError = () =>
+    sendRequest(fullOptions).catch((failure) => throwNetworkError(fullOptions, failure))
   const sendsCredentials = CREDENTIAL_PATHS.includes(removeQuery(fullOptions.url))
   const reply = await (fullOptions.skipAuth || fullOptions.isBackground || sendsCredentials
-    ? sendOnce()
-    : sendAuthenticated(sendOnce))
+    ? sendOrThrowNetworkError()
+    : sendWithTokenRenewal(sendOrThrowNetworkError))
   if (isUnauthorized(reply)) throw createUnauthorizedError(reply, sendsCredentials ? '用户名或密码错误' : EXPIRED)
   return readReply(fullOptions, reply)
 }

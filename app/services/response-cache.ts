@@ -18,15 +18,18 @@ export function createResponseCache(name: string | (() => string)): ResponseCach
   }
 }
 
-/** Creates a cache with one value for each key, such as the selected day. Only the last `maxKeys` keys are stored. */
-export function createResponseCacheByKey(name: string, getKey: () => string, maxKeys = 20): ResponseCache {
+/**
+ * Creates a cache with one value for each key. `getCurrentKey` returns the key to read or write now, such as the
+ * selected day. Only the last `maxKeys` keys are stored.
+ */
+export function createResponseCacheByKey(name: string, getCurrentKey: () => string, maxKeys = 20): ResponseCache {
   const cache = createResponseCache(name)
   const readCachedEntries = () => cache.getCachedData<[key: string, value: unknown][]>() ?? []
   return {
-    getCachedData: <Value>() => readCachedEntries().find(([key]) => key === getKey())?.[1] as Value | undefined,
+    getCachedData: <Value>() => readCachedEntries().find(([key]) => key === getCurrentKey())?.[1] as Value | undefined,
     setCachedData: (value) =>
       cache.setCachedData(
-        [[getKey(), value], ...readCachedEntries().filter(([key]) => key !== getKey())].slice(0, maxKeys),
+        [[getCurrentKey(), value], ...readCachedEntries().filter(([key]) => key !== getCurrentKey())].slice(0, maxKeys),
       ),
   }
 }

@@ -68,12 +68,12 @@ function renewSessionIdAndNotify(listeners: typeof beginListeners): void {
   listeners.notify()
 }
 
-function followSignInOfOtherWindow(isSignedIn: boolean): void {
+function copySignInStateFromOtherWindow(isSignedIn: boolean): void {
   renewSessionIdAndNotify(isSignedIn ? beginListeners : endListeners)
   // The open pages may show data of the user who has signed out.
   if (!isSignedIn) void reLaunch(HOME_PAGE)
 }
-onKeyChangedByOtherWindow('is_logged_in', followSignInOfOtherWindow)
+onKeyChangedByOtherWindow('is_logged_in', copySignInStateFromOtherWindow)
 
 export const isLoggedIn = (): boolean => !!storage.get('is_logged_in')
 /** Returns the stored record of the user. It has one of two forms, which `data/users/user.ts` can read. */

@@ -36,9 +36,9 @@ function buildTrackRecord(eventName: string, eventData: EventData) {
   }
 }
 
-function canTrack(name: string): boolean {
-  if (!name) log('warn', 'services/tracker', '事件名不能为空')
-  return !!name && isActive
+function canTrackEvent(eventName: string): boolean {
+  if (!eventName) log('warn', 'services/tracker', '事件名不能为空')
+  return !!eventName && isActive
 }
 
 /** Sends one event. If that fails, it is dropped and the user sees no error. */
@@ -53,19 +53,19 @@ export async function sendTrackEvent(record: TrackRecord): Promise<void> {
 
 /** Sends an event immediately. Never rejects. */
 export async function trackEvent(name: string, data: EventData = {}): Promise<void> {
-  if (canTrack(name)) await sendTrackEvent(buildTrackRecord(name, data))
+  if (canTrackEvent(name)) await sendTrackEvent(buildTrackRecord(name, data))
 }
 
 /** Adds an event to the queue. The queue is sent when it has ten events, or five seconds after the last one. */
 export function trackEventAsync(name: string, data: EventData = {}): void {
-  if (!canTrack(name)) return
+  if (!canTrackEvent(name)) return
   queue.push(buildTrackRecord(name, data))
   clearTimeout(timer)
   timer = setTimeout(flushTrackQueue, QUEUE_WAIT)
   if (queue.length >= QUEUE_LIMIT) void flushTrackQueue()
 }
 
-async function sendQueue() {
+async function sendQueuedEvents() {
   while (queue.length) await sendTrackEvent(queue.shift()!)
 }
 
@@ -73,7 +73,8 @@ async function sendQueue() {
  * Sends the queued events one after the other. On a slow network, ten requests at once would delay those that the user
  * is waiting for.
  */
-export const flushTrackQueue = (): Promise<void> => (runningFlush ??= sendQueue().finally(() => (runningFlush = null)))
+export const flushTrackQueue = (): Promise<void> =>
+  (runningFlush ??= sendQueuedEvents().finally(() => (runningFlush = null)))
 
 /** Sends the queued events at the same time, because the phone may stop the app soon after it was hidden. */
 function sendAllEventsAtOnce(): void {

@@ -6,7 +6,7 @@ import { fillPath } from './fill-path'
 import { buildApiUrl } from './environment'
 import { getBody } from './read-reply'
 import { RequestFailure, type ApiResponse } from './reply'
-import { getRequestHeaders, sendAuthenticated } from './request'
+import { getRequestHeaders, sendWithTokenRenewal } from './request'
 
 export interface UploadOptions {
   filePath: string
@@ -36,7 +36,7 @@ function readUploadReply<T>(reply: HttpReply): ApiResponse<T> {
 export async function uploadFile<T = string>(options: UploadOptions): Promise<T> {
   const { filePath, directory, name = 'file', timeout = 180_000 } = options
   const path = options.url ?? FILE.UPLOAD
-  const sendOnce = () => {
+  const uploadWithCurrentToken = () => {
     const { 'Content-Type': _, ...headers } = getRequestHeaders()
     return sendFile({
       url: buildApiUrl(fillPath(path, { directory })),
@@ -48,7 +48,7 @@ export async function uploadFile<T = string>(options: UploadOptions): Promise<T>
       prepare: compressPicture,
     })
   }
-  const reply = await sendAuthenticated(sendOnce).catch((failure: unknown) => {
+  const reply = await sendWithTokenRenewal(uploadWithCurrentToken).catch((failure: unknown) => {
     const wasCut = failure instanceof TransportFailure && failure.errMsg === 'uploadFile:fail statusCode: null'
     throw wasCut ? new Error('上传失败，建议不超过50MB') : failure
   })

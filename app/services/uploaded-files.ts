@@ -51,20 +51,22 @@ export function uploadFileOnce(path: string, directory?: string): Promise<string
 }
 
 /** Returns the current path of a file. If it is no longer on the phone, returns the URL of its upload, or "". */
-async function findMovedFile(path: string): Promise<string> {
-  const currentPath = await findCurrentFilePath(path)
-  const upload = uploads.get(path)
-  if (currentPath !== path && currentPath && upload) saveUploadedUrl(currentPath, upload.url, upload.at)
-  return currentPath || getUploadedUrl(path)
+async function findCurrentPathOrUrl(oldPath: string): Promise<string> {
+  const currentPath = await findCurrentFilePath(oldPath)
+  const upload = uploads.get(oldPath)
+  if (currentPath !== oldPath && currentPath && upload) saveUploadedUrl(currentPath, upload.url, upload.at)
+  return currentPath || getUploadedUrl(oldPath)
 }
 
 /**
  * Finds the files of a restored draft, which may have moved. The returned function converts an old path
  * into the current path or URL, or into "" if the file is lost. A toast says how many files are lost.
  */
-export async function findMovedFiles(paths: string[]): Promise<(path: string) => string> {
-  const found = new Map(await Promise.all(paths.map(async (path) => [path, await findMovedFile(path)] as const)))
+export async function findMovedFiles(oldPaths: string[]): Promise<(oldPath: string) => string> {
+  const found = new Map(
+    await Promise.all(oldPaths.map(async (path) => [path, await findCurrentPathOrUrl(path)] as const)),
+  )
   const lostCount = [...found].filter(([path, current]) => path && !current).length
   if (lostCount) showToast({ title: `有${lostCount}个文件没能留在手机上，请重新选择`, duration: 3000 })
-  return (path) => found.get(path) ?? path
+  return (oldPath) => found.get(oldPath) ?? oldPath
 }
