@@ -15,11 +15,10 @@ import { brotliCompress, constants, gzip } from 'node:zlib'
  * that every user loads first.
  */
 const getBrotliLevel = (name) => (name.startsWith('assets/index-') ? 11 : 10)
-const compressors = {
-  gz: (text) => promisify(gzip)(text),
-  br: (text, name) =>
-    promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: getBrotliLevel(name) } }),
-}
+const compressWithGzip = (text) => promisify(gzip)(text)
+const compressWithBrotli = (text, name) =>
+  promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: getBrotliLevel(name) } })
+const compressors = { gz: compressWithGzip, br: compressWithBrotli }
 const TEXT_FILE = /\.(js|css|html|json|svg|webmanifest)$/
 
 // Lets more urgent processes run first. This line must run before the compression, because its threads inherit the

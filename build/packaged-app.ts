@@ -23,7 +23,7 @@ function adaptViteOptions(options: UserConfig) {
 const adaptIndexHtml = (html: string) => html.replace('/app/main.ts', '/app/main.native.ts').replace(BROWSER_TAGS, '')
 
 /** Adds the page for phones with an old browser to the built app, and deletes the files that only browsers need. */
-async function adaptBuiltFiles({ dir: outputFolder }: { dir?: string }) {
+async function adaptBuiltFilesToPhones({ dir: outputFolder }: { dir?: string }) {
   await copyFile('native/old-browser.html', join(outputFolder!, 'old-browser.html'))
   await Promise.all(BROWSER_FILES.map((name) => rm(join(outputFolder!, name), { recursive: true, force: true })))
 }
@@ -37,5 +37,5 @@ export const packagedAppPlugin = (): Plugin => ({
   apply: isPackagedAppBuild,
   config: adaptViteOptions,
   transformIndexHtml: { order: 'pre', handler: adaptIndexHtml },
-  writeBundle: adaptBuiltFiles,
+  writeBundle: adaptBuiltFilesToPhones,
 })

@@ -6,7 +6,7 @@ import { rpxPlugin } from './rpx.ts'
 const FOLDER = 'app/static-pages'
 const MIME_TYPES: Record<string, string> = { html: 'text/html', js: 'text/javascript', css: 'text/css' }
 
-const listPageNames = async () =>
+const listStaticPageNames = async () =>
   (await readdir(FOLDER)).filter((name) => name.endsWith('.html')).map((name) => name.slice(0, -'.html'.length))
 
 /**
@@ -14,7 +14,7 @@ const listPageNames = async () =>
  * that `name.ts` imports. The script is not a module, because browsers refuse modules in sandboxed frames and in pages
  * that are opened from a file.
  */
-async function buildPage(name: string) {
+async function buildStaticPage(name: string) {
   const html = await readFile(`${FOLDER}/${name}.html`, 'utf8')
   const result = await build({
     configFile: false,
@@ -41,7 +41,7 @@ async function buildPage(name: string) {
 const sendStaticPage: Connect.NextHandleFunction = async (request, response, next) => {
   const [, name, extension = 'html'] = request.url?.match(/^\/static\/([\w-]+)(?:\.(html|js|css))?(?:\?.*)?$/) ?? []
   if (!name || !existsSync(`${FOLDER}/${name}.html`)) return next()
-  const files = await buildPage(name).catch(next)
+  const files = await buildStaticPage(name).catch(next)
   if (files)
     response.setHeader('Content-Type', `${MIME_TYPES[extension]}; charset=utf-8`).end(files.get(`${name}.${extension}`))
 }
@@ -50,8 +50,8 @@ function addStaticPagesToServer(server: ViteDevServer) {
 }
 
 async function addStaticPagesToBuild(this: Rolldown.PluginContext) {
-  for (const name of await listPageNames()) {
-    for (const [fileName, source] of await buildPage(name)) {
+  for (const name of await listStaticPageNames()) {
+    for (const [fileName, source] of await buildStaticPage(name)) {
       this.emitFile({ type: 'asset', fileName: `static/${fileName}`, source })
     }
   }

@@ -94,7 +94,7 @@ export async function buildApp(picturesPromise) {
 /**
  * Builds the app with all pictures and compressed copies of its files. `npm start` creates these only after the start.
  */
-export async function buildCompleteApp() {
+export async function buildAppWithAllPictures() {
   await buildApp(runScript('art/build.mjs', '--all'))
   await runScript('build/compress.mjs')
 }

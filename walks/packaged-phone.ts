@@ -83,11 +83,11 @@ export async function createPhoneWithPackagedApp({
       unknown,
     ])
   /** Returns the options of all calls of a plugin method, such as "App.exitApp". */
-  const getPluginCalls = (method: string) =>
+  const getPluginCalls = (methodName: string) =>
     page.evaluate(
       (wantedMethod) =>
         window.phone.calls.filter(([calledMethod]) => calledMethod === wantedMethod).map(([, options]) => options),
-      method,
+      methodName,
     )
   return { page, context, files, openPath, emitPluginEvent, getPluginCalls }
 }
@@ -98,11 +98,14 @@ function addCapacitorSimulation(platform: CapacitorSimulation['platform']) {
   const { writeFile } = window as unknown as { writeFile: WriteFile }
   const listenersByEvent = new Map<string, ((data: unknown) => void)[]>()
   const getListeners = (event: string) => listenersByEvent.get(event) ?? listenersByEvent.set(event, []).get(event)!
+  function emitPluginEvent(plugin: string, event: string, data?: unknown) {
+    for (const listener of getListeners(`${plugin}.${event}`)) listener(data)
+  }
   const folder = localStorage.getItem('test_folder') ?? '/data/1'
   window.phone = {
     platform,
     calls: [],
-    emitPluginEvent: (plugin, event, data) => getListeners(`${plugin}.${event}`).forEach((listener) => listener(data)),
+    emitPluginEvent,
     results: {
       'Network.getStatus': { connected: true, connectionType: 'wifi' },
       'StatusBar.getInfo': { height: 24 },
@@ -130,10 +133,10 @@ function addCapacitorSimulation(platform: CapacitorSimulation['platform']) {
     return { remove: () => eventListeners.splice(eventListeners.indexOf(listener), 1) }
   }
   function simulatePlugin(plugin: string) {
-    const getPluginMethod = (_: object, method: string) =>
-      method === 'addListener'
+    const getPluginMethod = (_plugin: object, methodName: string) =>
+      methodName === 'addListener'
         ? (event: string, listener: (data: unknown) => void) => addEventListener(`${plugin}.${event}`, listener)
-        : (options?: Record<string, string>) => callPluginMethod(`${plugin}.${method}`, options)
+        : (options?: Record<string, string>) => callPluginMethod(`${plugin}.${methodName}`, options)
     return new Proxy({}, { get: getPluginMethod })
   }
   Object.assign(window, {

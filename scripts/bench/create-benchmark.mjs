@@ -10,8 +10,8 @@ import { findOrInstallChromium } from '../chromium.mjs'
 import { root } from '../prepare.mjs'
 import { createBenchmarkData } from './sample-data.ts'
 
-/** Builds two minimal pages to compare the app's speed with. The benchmark's server serves them at `/bench/`. */
-async function buildMinimalPages(outputFolder) {
+/** Builds two minimal pages, with whose speed the app is compared. The benchmark's server serves them at `/bench/`. */
+async function buildPagesForComparison(outputFolder) {
   for (const name of ['bare', 'requests']) {
     await build({
       configFile: false,
@@ -40,10 +40,10 @@ async function buildMinimalPages(outputFolder) {
  * Starts a server with the app and a browser. Returns functions for the measurements and the number of results that
  * were worse than their limit.
  */
-export async function createBenchmark() {
+export async function startServerAndBrowser() {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const [login, collectorLogin] = await createBenchmarkData(join(folder, 'data'))
-  await buildMinimalPages(join(folder, 'pages'))
+  await buildPagesForComparison(join(folder, 'pages'))
   const server = await buildServer({ dataDir: join(folder, 'data') })
   await server.register(serveFiles, { root: join(folder, 'pages'), prefix: '/bench/', decorateReply: false })
   const url = await server.listen({ port: 0 })

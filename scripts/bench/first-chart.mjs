@@ -4,9 +4,9 @@ const RUNS = Number(process.env.RUNS || 7)
 /** Runs in the page. Resolves to the time in ms between the reply with the readings and the first drawn curve. */
 const measureChartDrawing = () =>
   new Promise((resolve) => {
-    const isReadingsReply = ({ name, responseEnd }) => name.endsWith('/bytypemutil') && responseEnd
+    const isReplyWithReadings = ({ name: url, responseEnd }) => url.endsWith('/bytypemutil') && responseEnd
     function waitForChart() {
-      const reply = performance.getEntriesByType('resource').find(isReadingsReply)
+      const reply = performance.getEntriesByType('resource').find(isReplyWithReadings)
       const curve = document.querySelector('[role=img] svg path[fill=none][stroke-width="2"]')
       if (reply && curve) resolve(performance.now() - reply.responseEnd)
       else requestAnimationFrame(waitForChart)

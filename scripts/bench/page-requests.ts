@@ -4,7 +4,7 @@ import { getRequestHeaders, request } from '../../app/services/request'
 const PATH = '/app-api/member/app/agreement/latest'
 const QUERY = 'type=user_agreement'
 
-const sendRequestWithApp = () => request({ url: PATH, data: { type: 'user_agreement' } })
+const sendRequestWithAppCode = () => request({ url: PATH, data: { type: 'user_agreement' } })
 const sendRequestWithFetch = async () =>
   (await fetch(`${buildApiUrl(PATH)}?${QUERY}`, { headers: getRequestHeaders() })).json()
 
@@ -21,9 +21,9 @@ async function measureRequests(sendRequest: () => Promise<unknown>, count: numbe
 async function compareRequestTimes() {
   const totals = { appTime: 0, fetchTime: 0 }
   await measureRequests(sendRequestWithFetch, 50)
-  await measureRequests(sendRequestWithApp, 50)
+  await measureRequests(sendRequestWithAppCode, 50)
   for (let round = 0; round < 20; round++) {
-    totals.appTime += await measureRequests(sendRequestWithApp, 50)
+    totals.appTime += await measureRequests(sendRequestWithAppCode, 50)
     totals.fetchTime += await measureRequests(sendRequestWithFetch, 50)
   }
   return totals

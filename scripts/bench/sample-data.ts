@@ -34,11 +34,12 @@ function addLongChat(store: Store) {
 
 /** Gives the user 阿满 30 spaces, 200 devices and an album with 3000 photos. */
 function addManyRecords(store: Store) {
-  const listSpacesOfUser = () => store.open(SPACES).where('owner', COLLECTOR)
-  const { id: _, ...space } = listSpacesOfUser()[0]!
-  while (listSpacesOfUser().length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
+  const listSpacesOfUser = (userId: number) => store.open(SPACES).where('owner', userId)
+  const { id: _, ...space } = listSpacesOfUser(COLLECTOR)[0]!
+  while (listSpacesOfUser(COLLECTOR).length < 30) store.open(SPACES).add({ ...space, name: '又一个缸' })
   const devices = store.open(DEVICES).where('owner', COLLECTOR).length
-  for (let i = devices; i < 200; i++) addTankController(store, COLLECTOR, listSpacesOfUser()[i % 30]!.id, 2000 + i)
+  for (let i = devices; i < 200; i++)
+    addTankController(store, COLLECTOR, listSpacesOfUser(COLLECTOR)[i % 30]!.id, 2000 + i)
 
   const album = { petId: PLANT_WITH_MANY_PHOTOS, title: '三千张', description: '', isAuto: false, coverPhotoId: null }
   const { id: albumId, petId } = store.open(ALBUMS).add(album)

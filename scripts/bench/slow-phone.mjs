@@ -39,16 +39,16 @@ const measureSpaceOpening = (spaceName) =>
       (button) => button.textContent.trim() === spaceName,
     )
     spaceButton.click()
-    function waitForBrightness() {
+    function waitUntilBrightnessIsShown() {
       const card = document.querySelector('[aria-label="灯光控制"]')
       if (card?.textContent.includes('80%')) resolve(performance.now() - start)
-      else requestAnimationFrame(waitForBrightness)
+      else requestAnimationFrame(waitUntilBrightnessIsShown)
     }
-    waitForBrightness()
+    waitUntilBrightnessIsShown()
   })
 
 /** Sets `window.nextTap` to a promise of the time in ms between the next tap and the next frame after it. */
-function measureNextTap() {
+function startMeasuringNextTap() {
   window.nextTap = new Promise((resolve) =>
     new PerformanceObserver((list) => {
       const click = list.getEntriesByName('click')[0]
@@ -103,7 +103,7 @@ async function measureOneRun({ createPhone, signIn }) {
   const lightCard = page.getByRole('region', { name: '灯光控制' })
   // The last cards of the page appear a second after the first ones.
   await page.waitForTimeout(2000)
-  await page.evaluate(measureNextTap)
+  await page.evaluate(startMeasuringNextTap)
   await tapElement(cdp, lightCard.getByRole('switch'))
   times.tap = await page.evaluate(() => window.nextTap)
   await page.goBack()
@@ -117,7 +117,9 @@ async function measureOneRun({ createPhone, signIn }) {
 export default async function measureTypicalUse(benchmark) {
   const runs = []
   for (let i = 0; i < RUNS; i++) runs.push(await measureOneRun(benchmark))
-  const getMedianTime = (step) => median(runs.map((times) => times[step]))
+  function getMedianTime(step) {
+    return median(runs.map((times) => times[step]))
+  }
   console.log(
     `Times on a slow phone (medians of ${RUNS} runs). An empty page takes ${(getMedianTime('bare') / 1000).toFixed(2)} s:`,
   )

@@ -1,4 +1,3 @@
-import { reactive } from 'vue'
 import type { ChatSocketFrame } from '../../services/chat-connection'
 import { formatClockTime, isUnsent, toChatMessage, type ChatMessage } from '../../services/chat-message'
 import { getMessageKey, type ChatHistory } from './history'
@@ -11,7 +10,6 @@ const MS_PER_CHARACTER = 50
 
 /** The visible text of each answer that is not yet shown completely, by the answer's key from `getMessageKey`. */
 export type TypewriterMessages = Map<string, string>
-export const createTypewriterMessages = (): TypewriterMessages => reactive(new Map<string, string>())
 
 /**
  * Shows the answers of companions bit by bit, as if they were being typed. Some answers arrive in pieces. Others arrive
@@ -31,9 +29,9 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
   }
 
   /** Adds an empty answer to the chat when a companion begins to write. */
-  function handleChatStart(frameData: AnswerFrameData): void {
-    markQuestionAsSent(frameData)
-    const requestId = frameData.requestId
+  function handleChatStart(newAnswer: AnswerFrameData): void {
+    markQuestionAsSent(newAnswer)
+    const requestId = newAnswer.requestId
     if (findAnswer(requestId)) return
     // Place the answer after all messages that the backend has. Their times come from the backend's clock, which may
     // differ from the phone's.
@@ -51,24 +49,24 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
         time: formatClockTime(timestamp),
         isMine: false,
         status: 'sent',
-        senderId: String(frameData.senderId ?? frameData.operatorUserId ?? ''),
-        senderName: frameData.senderName,
+        senderId: String(newAnswer.senderId ?? newAnswer.operatorUserId ?? ''),
+        senderName: newAnswer.senderName,
       },
     ])
   }
 
   /** Adds the next piece of text to an answer that a companion is writing. */
-  function handleStreamDelta(frameData: AnswerFrameData): void {
-    const requestId = frameData.requestId
-    if (!findAnswer(requestId)) handleChatStart(frameData)
+  function handleStreamDelta(nextPiece: AnswerFrameData): void {
+    const requestId = nextPiece.requestId
+    if (!findAnswer(requestId)) handleChatStart(nextPiece)
     // An answer that is already shown completely has no entry here. It doesn't need this piece any more.
     const shownText = typewriterMessages.get(requestId)
-    if (shownText !== undefined) typewriterMessages.set(requestId, shownText + String(frameData.content ?? ''))
+    if (shownText !== undefined) typewriterMessages.set(requestId, shownText + String(nextPiece.content ?? ''))
   }
 
   /** Ends the typing effect of an answer when the backend reports that the answer is complete. */
-  function handleChatComplete(frameData: AnswerFrameData): void {
-    const answer = findAnswer(frameData.requestId)
+  function handleChatComplete(completedAnswer: AnswerFrameData): void {
+    const answer = findAnswer(completedAnswer.requestId)
     if (!answer || typewriterTimers.has(getMessageKey(answer))) return
     showFullAnswer(getMessageKey(answer))
     // The complete message has not arrived, so load it from the backend.
@@ -76,13 +74,13 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
   }
 
   /** Ends the typing effect of an answer and shows all of its text that has arrived. */
-  function showFullAnswer(key: string): void {
-    clearInterval(typewriterTimers.get(key))
-    typewriterTimers.delete(key)
-    const shownText = typewriterMessages.get(key)
-    const answer = messages.value.findLast((message) => getMessageKey(message) === key)
+  function showFullAnswer(answerKey: string): void {
+    clearInterval(typewriterTimers.get(answerKey))
+    typewriterTimers.delete(answerKey)
+    const shownText = typewriterMessages.get(answerKey)
+    const answer = messages.value.findLast((message) => getMessageKey(message) === answerKey)
     if (answer && !answer.content && shownText) addMessages([{ ...answer, content: shownText }])
-    typewriterMessages.delete(key)
+    typewriterMessages.delete(answerKey)
   }
 
   /** Shows a complete answer character by character. */
@@ -99,10 +97,10 @@ export function createAnswerDisplay(chatId: string, history: ChatHistory, typewr
   }
 
   /** Adds a complete message to the chat. It replaces the pieces of an answer that have already arrived. */
-  function handleWsMessage(frameData: FrameData, isPageShown: boolean): void {
-    const message = toChatMessage(frameData, chatId)
+  function handleWsMessage(receivedMessage: FrameData, isPageShown: boolean): void {
+    const message = toChatMessage(receivedMessage, chatId)
     if (message.isMine) return addMessages([message])
-    markQuestionAsSent(frameData)
+    markQuestionAsSent(receivedMessage)
     // Some backends omit the `requestId`. Then the message belongs to the answer that the same companion is writing.
     message.requestId ??= messages.value.findLast(
       (answer) => typewriterMessages.has(getMessageKey(answer)) && answer.senderId === message.senderId,

@@ -55,14 +55,13 @@ export function createChatHistory(
   const completeUpTo = ref<number | null>(getNewestStoredMessageTime())
   let latestRequest = 0
 
-  async function loadPage(pageNo: number): Promise<{ pageMessages: ChatMessage[]; isLastPage: boolean }> {
+  async function loadMessagePage(pageNo: number): Promise<{ pageMessages: ChatMessage[]; isLastPage: boolean }> {
     const { list = [] } = requireData(await requestPage(chatId, { pageNo, pageSize: PAGE_SIZE }))
     // The user has cleared the chat up to this message, so older ones stay hidden.
     const lastClearedId = chatCache.getLastClearedMessageId(chatId)
     const clearedIndex = lastClearedId ? list.findIndex(({ id }) => String(id) === lastClearedId) : -1
-    const pageMessages = (clearedIndex < 0 ? list : list.slice(0, clearedIndex)).map((record) =>
-      toChatMessage(record, chatId),
-    )
+    const visibleRecords = clearedIndex < 0 ? list : list.slice(0, clearedIndex)
+    const pageMessages = visibleRecords.map((record) => toChatMessage(record, chatId))
     return { pageMessages, isLastPage: clearedIndex >= 0 || list.length < PAGE_SIZE }
   }
 
@@ -73,7 +72,7 @@ export function createChatHistory(
   async function loadMessagesSince(knownTime: number) {
     const newMessages: ChatMessage[] = []
     for (let pageNo = 1; pageNo <= MAX_MISSED_PAGES; pageNo++) {
-      const { pageMessages, isLastPage } = await loadPage(pageNo)
+      const { pageMessages, isLastPage } = await loadMessagePage(pageNo)
       newMessages.push(...pageMessages)
       // If no messages are known, the newest page is enough.
       if (!knownTime || isLastPage || pageMessages.some(({ timestamp }) => timestamp <= knownTime))
@@ -131,7 +130,7 @@ export function createChatHistory(
       let pageNo = Math.floor(messages.value.filter(isStoredAtBackend).length / PAGE_SIZE)
       let hasFoundOlder = false
       while (hasMore.value && !hasFoundOlder) {
-        const { pageMessages, isLastPage } = await loadPage(++pageNo)
+        const { pageMessages, isLastPage } = await loadMessagePage(++pageNo)
         hasFoundOlder = pageMessages.some(({ id }) => !knownIds.has(id))
         if (isLastPage) hasMore.value = false
         addMessages(pageMessages)

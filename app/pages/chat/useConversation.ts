@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, watch, type Ref } from 'vue'
 import { useIntervalWhileShown } from '../../composables/useAutoRefresh'
 import { markConversationRead } from '../../data/chat/conversation'
 import { getMessagePage } from '../../data/chat/message'
@@ -6,7 +6,7 @@ import { chatCache } from '../../services/chat-cache'
 import { chatWebSocketManager, type ChatSocketFrame, type OutgoingMessage } from '../../services/chat-connection'
 import { isUnsent } from '../../services/chat-message'
 import { usePage } from '../../shell/page'
-import { createAnswerDisplay, createTypewriterMessages } from './answer-display'
+import { createAnswerDisplay, type TypewriterMessages } from './answer-display'
 import { createChatHistory, getMessageKey } from './history'
 import { removeLocalFilesOfSentMedia, sendUnsentMedia } from './media-outbox'
 import { createMessageSender } from './message-sender'
@@ -20,7 +20,7 @@ const ANSWER_TIMEOUT = 180_000
  */
 export function useConversation(chatId: string, myUserId: string, isGroupChat: Ref<boolean>) {
   const page = usePage()
-  const typewriterMessages = createTypewriterMessages()
+  const typewriterMessages: TypewriterMessages = reactive(new Map<string, string>())
   const history = createChatHistory(chatId, getMessagePage, (message) => typewriterMessages.has(getMessageKey(message)))
   const answerDisplay = createAnswerDisplay(chatId, history, typewriterMessages)
   const messageSender = createMessageSender(chatId, myUserId, history)
@@ -73,17 +73,14 @@ export function useConversation(chatId: string, myUserId: string, isGroupChat: R
     if (isConnected) void history.loadMissedMessages()
     else answerDisplay.endInterruptedAnswers()
   }
-  const removeListeners = [
-    chatWebSocketManager.onMessage(showReceivedMessage),
-    chatWebSocketManager.onConnectionChange(handleConnectionChange),
+  onScopeDispose(chatWebSocketManager.onMessage(showReceivedMessage))
+  onScopeDispose(chatWebSocketManager.onConnectionChange(handleConnectionChange))
+  onScopeDispose(
     chatCache.onMessage(({ action, chatId: clearedChatId }) => {
       if (action === 'messagesClear' && clearedChatId === chatId) history.filterMessages(() => false)
     }),
-  ]
-  onScopeDispose(() => {
-    for (const removeListener of removeListeners) removeListener()
-    removeLocalFilesOfSentMedia()
-  })
+  )
+  onScopeDispose(removeLocalFilesOfSentMedia)
   void sendUnsentMedia()
 
   return { ...history, ...messageSender, typewriterMessages, unansweredMessage, waitingReplyMessage, now }

@@ -25,12 +25,12 @@ async function saveChatFields(
 }
 
 /** Pins a chat to the top of the chat list, or unpins it. */
-export const pinChat = (id: string, pinned: boolean) =>
-  saveChatFields(id, { pinned }, () => pinConversation(id, pinned), '操作失败')
+export const pinChat = (id: string, shouldPin: boolean) =>
+  saveChatFields(id, { pinned: shouldPin }, () => pinConversation(id, shouldPin), '操作失败')
 
 /** Turns the notifications of a chat off or on. */
-export const muteChat = (id: string, isMuted: boolean) =>
-  saveChatFields(id, { isMuted }, () => muteConversation(id, isMuted), '设置失败')
+export const muteChat = (id: string, shouldMute: boolean) =>
+  saveChatFields(id, { isMuted: shouldMute }, () => muteConversation(id, shouldMute), '设置失败')
 
 export const markChatRead = (id: string) =>
   saveChatFields(id, { unreadCount: 0 }, () => markConversationRead(id), '操作失败')
@@ -39,12 +39,11 @@ export const markChatRead = (id: string) =>
  * Returns options for a dialog of `useAskUser`. When the user confirms, the chat is deleted at the backend and then on
  * the phone.
  */
-export const getDeleteDialogOptions = (id: string) => ({
-  theme: 'error' as const,
-  failed: '删除失败',
-  async onConfirm() {
-    const reply = await deleteConversation(id)
-    if (hasSucceeded(reply)) removeChatFromPhone(id)
+export function getDeleteDialogOptions(chatId: string) {
+  async function deleteChat() {
+    const reply = await deleteConversation(chatId)
+    if (hasSucceeded(reply)) removeChatFromPhone(chatId)
     return reply
-  },
-})
+  }
+  return { theme: 'error' as const, failed: '删除失败', onConfirm: deleteChat }
+}

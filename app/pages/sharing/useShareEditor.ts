@@ -58,7 +58,7 @@ export function useShareEditor(onSaved: () => unknown) {
      */
     async function sendChangedShare() {
       const currentShare = requireData(await listShares()).find(({ id }) => id === openedShare.id) ?? openedShare
-      const currentExcludedIds = (currentShare.excludeItems ?? []).map(({ objectId }) => String(objectId))
+      const currentExcludedIds = currentShare.excludeItems?.map(({ objectId }) => String(objectId)) ?? []
       const allowedDevices = devices.value.filter((device) => {
         const isUnchanged = isShared(device) === sharedIds.includes(device.id)
         return isUnchanged ? !currentExcludedIds.includes(device.id) : isShared(device)
@@ -75,6 +75,8 @@ export function useShareEditor(onSaved: () => unknown) {
     onSaved()
   }
 
+  const closeEditor = () => void (isOpen.value = false)
+
   return {
     isOpen: computed(() => isOpen.value),
     share,
@@ -82,7 +84,7 @@ export function useShareEditor(onSaved: () => unknown) {
     excludedIds,
     days,
     open: openEditor,
-    close: () => void (isOpen.value = false),
+    close: closeEditor,
     save: saveShare,
   }
 }

@@ -7,6 +7,7 @@ import {
   rejectInvitation,
   type ReceivedShare,
 } from '../../data/spaces/share'
+import type { ApiResponse } from '../../services/reply'
 import { showToast, useAskUser, type Question } from '../../shell/overlays'
 import type { OwnShare } from './shares-list'
 
@@ -14,12 +15,12 @@ import type { OwnShare } from './shares-list'
 export function useShareOperations(refreshShares: () => unknown) {
   const askUser = useAskUser()
 
-  /** Asks a question. If the user confirms and `onConfirm` succeeds, shows a toast and refreshes the shares. */
-  async function confirmAndRun(
-    question: Question & Required<Pick<Question, 'onConfirm'>>,
-    successMessage: string,
-  ): Promise<boolean> {
-    if (!(await askUser(question))) return false
+  /**
+   * Asks a question, and runs the operation if the user confirms. After it has succeeded, shows a toast and refreshes
+   * the shares. Returns whether it has succeeded.
+   */
+  async function runIfConfirmed(operation: () => Promise<ApiResponse>, question: Question, successMessage: string) {
+    if (!(await askUser({ ...question, onConfirm: operation }))) return false
     showToast({ title: successMessage, icon: 'success' })
     void refreshShares()
     return true
@@ -42,34 +43,34 @@ export function useShareOperations(refreshShares: () => unknown) {
 
   return {
     revokeAccess: (share: OwnShare, { id, recipientUserName }: OwnShare['recipients'][number]) =>
-      confirmAndRun(
+      runIfConfirmed(
+        () => endRecipientAccess(share.id, id),
         {
           title: '撤销分享',
           content: `确定要撤销对"${recipientUserName}"的分享吗？`,
           confirmText: '撤销',
           theme: 'warning',
-          onConfirm: () => endRecipientAccess(share.id, id),
         },
         '已撤销分享',
       ),
 
-    removeShare: ({ id }: OwnShare) =>
-      confirmAndRun({ ...deleteQuestion, onConfirm: () => deleteShare(id) }, '已删除该分享'),
+    removeShare: ({ id }: OwnShare) => runIfConfirmed(() => deleteShare(id), deleteQuestion, '已删除该分享'),
 
     async removeInvitation(invitation: ReceivedShare) {
       const { shareId, recipientId } = invitation
-      const question = { ...deleteQuestion, onConfirm: () => deleteShare(shareId, recipientId) }
-      if (await confirmAndRun(question, '已删除该分享')) removeSpaceFromHomePage(invitation)
+      const isDeleted = await runIfConfirmed(() => deleteShare(shareId, recipientId), deleteQuestion, '已删除该分享')
+      if (isDeleted) removeSpaceFromHomePage(invitation)
     },
 
     async leaveSpace(invitation: ReceivedShare) {
+      const { shareId, recipientId } = invitation
       const question = {
         title: '取消接受的分享',
         content: `确定要取消接受"${getInviterName(invitation)}"的分享吗？`,
         theme: 'error',
-        onConfirm: () => endRecipientAccess(invitation.shareId, invitation.recipientId),
       } as const
-      if (await confirmAndRun(question, '已取消接受')) removeSpaceFromHomePage(invitation)
+      const hasLeft = await runIfConfirmed(() => endRecipientAccess(shareId, recipientId), question, '已取消接受')
+      if (hasLeft) removeSpaceFromHomePage(invitation)
     },
 
     joinSpace(invitation: ReceivedShare) {
@@ -79,20 +80,19 @@ export function useShareOperations(refreshShares: () => unknown) {
         title: '接受邀请',
         content: `确定要加入"${invitation.spaceName || '未命名空间'}"吗？`,
         icon: 'ri:home-heart-line',
-        onConfirm: () => acceptInvitation(code),
         failed: '接受邀请失败，请重试',
         refused: '接受邀请失败',
       }
-      return confirmAndRun(question, '已加入空间')
+      return runIfConfirmed(() => acceptInvitation(code), question, '已加入空间')
     },
 
     declineInvitation: (invitation: ReceivedShare) =>
-      confirmAndRun(
+      runIfConfirmed(
+        () => rejectInvitation(invitation.shareCode || invitation.shareId),
         {
           title: '拒绝邀请',
           content: `确定要拒绝"${getInviterName(invitation)}"的邀请吗？`,
           theme: 'error',
-          onConfirm: () => rejectInvitation(invitation.shareCode || invitation.shareId),
           failed: '拒绝邀请失败',
         },
         '已拒绝',

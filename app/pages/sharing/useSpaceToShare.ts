@@ -36,12 +36,13 @@ export function useSpaceToShare(requestedId?: string) {
    * cached while the page is open, because users must see the current devices before they share them.
    */
   const cachedSpaceDevices = new Map<SpaceRecord['id'], unknown>()
-  const getCachedSpaceDevices = <Value>() => cachedSpaceDevices.get(space.value?.id) as Value
-  const cacheSpaceDevices = (spaceDevices: unknown) => cachedSpaceDevices.set(space.value?.id, spaceDevices)
+  const getSelectedSpaceId = () => space.value?.id
+  const getCachedSpaceDevices = <Value>() => cachedSpaceDevices.get(getSelectedSpaceId()) as Value
+  const cacheSpaceDevices = (spaceDevices: unknown) => cachedSpaceDevices.set(getSelectedSpaceId(), spaceDevices)
   const bindings = useRecord(
     async () => (space.value ? getSpaceDevices(space.value.id) : { code: 0, data: [] as SpaceBinding[] }),
     {
-      getRecordKey: () => space.value?.id,
+      getRecordKey: getSelectedSpaceId,
       cache: { getCachedData: getCachedSpaceDevices, setCachedData: cacheSpaceDevices },
       failed: '加载设备列表失败',
     },

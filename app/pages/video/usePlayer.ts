@@ -52,12 +52,12 @@ export function usePlayer() {
   }
 
   /** Selects the video with this element id and plays it. Pauses the previous one. */
-  async function startVideo(id: string) {
+  async function startVideo(elementId: string) {
     pauseVideo()
     videoContext = null
     state.isPlaying = state.showPlayIcon = false
     await nextTick()
-    videoContext = document.getElementById(id) as HTMLVideoElement | null
+    videoContext = document.getElementById(elementId) as HTMLVideoElement | null
     state.isLoading = !!videoContext && videoContext.readyState < HTMLMediaElement.HAVE_FUTURE_DATA
     state.hasError = false
     playVideo()
