@@ -6,7 +6,7 @@ await installPackages({ includeDevPackages: true })
 await buildAppWithAllPictures()
 const { register } = await import('tsx/esm/api')
 register()
-const { startServerAndBrowser } = await import('./bench/create-benchmark.mjs')
+const { startServerAndBrowser } = await import('./bench/server-and-browser.mjs')
 
 const allMeasurements = ['first-file', 'slow-phone', 'pages', 'long-chat', 'first-chart', 'open-and-close', 'requests']
 const chosenMeasurements = process.argv.slice(2)

@@ -27,7 +27,7 @@ interface LatestLoaderOptions {
   /** Returns the values that decide what is loaded, such as an id or a selected tab. */
   getRequestKey?: () => unknown
   /** Called when the result of `getRequestKey` has changed since the last request. Should load the data again. */
-  reload: () => void
+  reloadData: () => void
   /** Called at sign-out. Should remove the user's data from the screen. */
   clearData: () => void
   /** Shown if an error has no message of its own. */
@@ -40,7 +40,7 @@ interface LatestLoaderOptions {
  */
 export function createLoaderForLatestReply({
   getRequestKey,
-  reload,
+  reloadData,
   clearData,
   failed = '加载失败',
 }: LatestLoaderOptions) {
@@ -60,7 +60,7 @@ export function createLoaderForLatestReply({
   }
 
   function reloadIfRequestKeyChanged(newKey: string) {
-    if (keyAtLastRequest !== undefined && keyAtLastRequest !== newKey) reload()
+    if (keyAtLastRequest !== undefined && keyAtLastRequest !== newKey) reloadData()
   }
   watch(serializeRequestKey, reloadIfRequestKeyChanged)
 

@@ -98,7 +98,7 @@ export function usePagedList<Raw, Item extends Identified = Raw & Identified>(
 
   const loader = createLoaderForLatestReply({
     getRequestKey: getFilters,
-    reload: loadNewlySelectedList,
+    reloadData: loadNewlySelectedList,
     clearData: clearList,
     failed,
   })

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { getPet } from '../data/pets/pet'
-import { isInvited } from '../data/spaces/space'
+import { isSharedByOtherUser } from '../data/spaces/space'
 import { createResponseCache } from '../services/response-cache'
 import { useRecord } from './useRecord'
 import { useAutoRefresh } from './useAutoRefresh'
@@ -13,6 +13,6 @@ export function usePet(id: string) {
     pet: pet.data,
     isGone: pet.isGone,
     /** Whether the user sees the pet in a shared space. Only the owner can change the pet. */
-    isRecipient: computed(() => isInvited(pet.data.value ?? {})),
+    isRecipient: computed(() => isSharedByOtherUser(pet.data.value ?? {})),
   }
 }

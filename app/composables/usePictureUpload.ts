@@ -2,7 +2,7 @@ import { computed, ref, type Ref } from 'vue'
 import { $staticUrl } from '../services/environment'
 import { chooseImages, askForMediaSource } from '../services/media-choice'
 import { getErrorMessage } from '../services/reply'
-import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../services/uploaded-files'
+import { getUploadedUrl, findCurrentPaths, uploadFileOnce } from '../services/uploaded-files'
 import { showToast } from '../shell/overlays'
 import { saveChosenFile, removeLocalFile } from '../shell/files'
 import { getErrorOrOfflineMessage } from './send-or-show-error'
@@ -50,7 +50,7 @@ export function usePictureUpload(url: Ref<string>, directory: string, path = ref
 
   /** Finds the picture of a form that was filled in earlier, and uploads it if necessary. */
   async function restoreDraftPicture() {
-    const getCurrentPath = await findMovedFiles([path.value])
+    const getCurrentPath = await findCurrentPaths([path.value])
     path.value = getCurrentPath(path.value)
     if (needsUpload()) await upload(path.value)
   }

@@ -48,7 +48,7 @@ export function useRecord<Data>(
 
   const loader = createLoaderForLatestReply({
     getRequestKey: getRecordKey,
-    reload: loadNewlySelectedRecord,
+    reloadData: loadNewlySelectedRecord,
     clearData: clearRecord,
     failed,
   })

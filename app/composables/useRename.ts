@@ -11,12 +11,12 @@ interface NamedItem {
 /** Lets the user rename the items of a list, one at a time. The component `RenameRow` shows the text field. */
 export function useRename<Item extends NamedItem>({
   label,
-  save,
+  saveName,
   onRenamed,
 }: {
   /** What the name is called in error messages, such as "空间名称". */
   label: string
-  save: (item: Item, name: string) => Promise<ApiResponse>
+  saveName: (item: Item, name: string) => Promise<ApiResponse>
   /** Called after the backend has saved the new name. */
   onRenamed: (item: Item, name: string) => void
 }) {
@@ -34,7 +34,7 @@ export function useRename<Item extends NamedItem>({
     const name = newName.value.trim()
     if (!name) return showToast({ title: `${label}不能为空` })
     if (name !== item.name) {
-      const isSaved = await sendOrShowError(() => save(item, name), { loading: '保存中...', failed: '修改失败' })
+      const isSaved = await sendOrShowError(() => saveName(item, name), { loading: '保存中...', failed: '修改失败' })
       if (!isSaved) return
       onRenamed(item, name)
       showToast({ title: '修改成功', icon: 'success' })

@@ -249,7 +249,7 @@ export const chatCache = {
   getLastSyncTime: (): number | null => Number(storage.get(getUserScopedKey(SYNC_TIME))) || null,
   updateLastSyncTime: (): void => void storage.trySet(getUserScopedKey(SYNC_TIME), Date.now()),
   /** Makes the app load the chat list again. Call this when the cached list may be incomplete. */
-  removeSyncTime: (): void => storage.remove(getUserScopedKey(SYNC_TIME)),
+  removeLastSyncTime: (): void => storage.remove(getUserScopedKey(SYNC_TIME)),
 
   /**
    * Merges the chat list of the backend into the cached one. The order is the backend's. Settings that were made on

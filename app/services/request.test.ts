@@ -6,7 +6,7 @@ import { DEVICE } from './endpoints/devices'
 import { AUTH } from './endpoints/users'
 import { fillPath } from './fill-path'
 import { setErrorReporter } from './read-reply'
-import { refreshAccessToken, request, requestOnce } from './request'
+import { refreshAccessToken, request, requestWithoutDuplicates } from './request'
 import { isLoggedIn, saveLoginData } from './session'
 
 const PATH = '/app-api/pet/pet/get'
@@ -116,7 +116,7 @@ test('sends a new idempotency key with each request that changes data', async ()
 test('requestOnce reuses its idempotency key until it gets a reply', async () => {
   let answer: unknown = new Error()
   const calls = stubBackend({ [`POST ${PATH}`]: () => answer })
-  const send = (code: string) => requestOnce({ url: PATH, method: 'POST', data: { code } }).catch(() => {})
+  const send = (code: string) => requestWithoutDuplicates({ url: PATH, method: 'POST', data: { code } }).catch(() => {})
   await send('1')
   answer = { code: 0 }
   for (const code of ['1', '1', '2']) await send(code)

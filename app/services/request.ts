@@ -221,7 +221,7 @@ const unansweredRequests = new Map<string, { requestText: string; key: string }>
  * Like `request()`, for actions that must not happen twice, such as adding to the cart. If the reply is lost and the
  * user tries again, the backend recognises the request by its key and only repeats the reply.
  */
-export async function requestOnce<T>(options: RequestOptions): Promise<ApiResponse<T>> {
+export async function requestWithoutDuplicates<T>(options: RequestOptions): Promise<ApiResponse<T>> {
   const requestText = JSON.stringify(options)
   const last = unansweredRequests.get(options.url)
   const key = last?.requestText === requestText ? last.key : createIdempotencyKey()

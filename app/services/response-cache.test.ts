@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { storage } from '../shell/storage'
-import { clearResponseCaches, createResponseCacheByKey, createResponseCache } from './response-cache'
+import { clearResponseCaches, createKeyedResponseCache, createResponseCache } from './response-cache'
 
 it('keeps the values of the last keys until all caches are cleared', () => {
   let day = 1
-  const cache = createResponseCacheByKey('readings', () => `day ${day}`, 2)
+  const cache = createKeyedResponseCache('readings', () => `day ${day}`, 2)
   for (day = 1; day <= 3; day++) cache.setCachedData(day * 10)
   const readAll = () => [1, 2, 3].map((number) => ((day = number), cache.getCachedData()))
   expect(readAll()).toEqual([undefined, 20, 30])

@@ -22,7 +22,7 @@ export function createResponseCache(name: string | (() => string)): ResponseCach
  * Creates a cache with one value for each key. `getCurrentKey` returns the key to read or write now, such as the
  * selected day. Only the last `maxKeys` keys are stored.
  */
-export function createResponseCacheByKey(name: string, getCurrentKey: () => string, maxKeys = 20): ResponseCache {
+export function createKeyedResponseCache(name: string, getCurrentKey: () => string, maxKeys = 20): ResponseCache {
   const cache = createResponseCache(name)
   const readCachedEntries = () => cache.getCachedData<[key: string, value: unknown][]>() ?? []
   return {

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { savedFilesPath } from '../shell/files'
 import { overlays } from '../shell/overlays'
 import { stubBackend } from '../testing/backend'
-import { getUploadedUrl, findMovedFiles, uploadFileOnce } from './uploaded-files'
+import { getUploadedUrl, findCurrentPaths, uploadFileOnce } from './uploaded-files'
 
 const HOUR = 3_600_000
 
@@ -35,7 +35,7 @@ it('returns the uploaded address of a file that is no longer on the phone, and s
   stubBackend({ 'POST /app-api/infra/file/upload': { code: 0, data: 'https://files/cat' } })
   expect(await uploadFileOnce(file)).toBe('https://files/cat')
   URL.revokeObjectURL(file)
-  const getCurrentPath = await findMovedFiles([file, 'blob:lost', 'https://files/dog'])
+  const getCurrentPath = await findCurrentPaths([file, 'blob:lost', 'https://files/dog'])
   expect([file, 'blob:lost', 'https://files/dog'].map(getCurrentPath)).toEqual([
     'https://files/cat',
     '',

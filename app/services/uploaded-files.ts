@@ -62,7 +62,7 @@ async function findCurrentPathOrUrl(oldPath: string): Promise<string> {
  * Finds the files of a restored draft, which may have moved. The returned function converts an old path
  * into the current path or URL, or into "" if the file is lost. A toast says how many files are lost.
  */
-export async function findMovedFiles(oldPaths: string[]): Promise<(oldPath: string) => string> {
+export async function findCurrentPaths(oldPaths: string[]): Promise<(oldPath: string) => string> {
   const found = new Map(
     await Promise.all(oldPaths.map(async (path) => [path, await findCurrentPathOrUrl(path)] as const)),
   )

@@ -82,7 +82,7 @@ function updateChatList(frame: ChatSocketFrame | OutgoingMessage): void {
   if (message.status === 'failed' || message.timestamp <= (lastCountedTimes.get(chatId) ?? 0)) return
   lastCountedTimes.set(chatId, message.timestamp)
   if (!chatCache.updateChatListLastMessage(chatId, { ...message, content: getMessagePreview(message) })) {
-    chatCache.removeSyncTime()
+    chatCache.removeLastSyncTime()
   } else if (!message.isMine && chatWebSocketManager.getCurrentChat() !== chatId) {
     const row = chatCache.getCachedChatList()?.find(({ id }) => id === chatId)
     chatCache.updateChatItem(chatId, { unreadCount: (row?.unreadCount ?? 0) + 1 })
@@ -92,6 +92,6 @@ function updateChatList(frame: ChatSocketFrame | OutgoingMessage): void {
 /** Updates the phone's chat list whenever a message arrives, whichever page is open. */
 export function startChatListUpdates(): void {
   // Messages may have been missed while there was no connection, so the list must be requested again.
-  chatWebSocketManager.onConnectionChange((isOpen) => isOpen && chatCache.removeSyncTime())
+  chatWebSocketManager.onConnectionChange((isOpen) => isOpen && chatCache.removeLastSyncTime())
   chatWebSocketManager.onMessage(updateChatList)
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { formatCount, formatCommunityTime } from './labels'
+import { formatCount, formatPublicationTime } from './labels'
 import { getPictureUrls } from './post-pictures'
 import { toArticleHtml } from './rich-content'
 
@@ -60,5 +60,5 @@ test.each([
   ['search', now - 30 * DAY, '2024-02-11'],
   ['search', '昨天下午', '昨天下午'],
 ] as const)('formats the time of a %s, %s, as "%s"', (kind, time, label) =>
-  expect(formatCommunityTime(time, kind)).toBe(label),
+  expect(formatPublicationTime(time, kind)).toBe(label),
 )

@@ -20,7 +20,7 @@ const TIME_FORMATS = {
 }
 
 /** Formats the time at which a post, an answer or a comment was written. */
-export function formatCommunityTime(time: Time, timeFormat: keyof typeof TIME_FORMATS): string {
+export function formatPublicationTime(time: Time, timeFormat: keyof typeof TIME_FORMATS): string {
   const { none, days, pattern } = TIME_FORMATS[timeFormat]
   // `formatTimeAgo` returns a text unchanged if it isn't a valid time.
   return formatTime(time, pattern) ? formatTimeAgo(time, pattern, days) : none

@@ -113,10 +113,10 @@ export const searchPostsForProfilePage = (keyword: string, page: PageQuery) =>
 
 type ServerSearchTerm = string | { keyword?: string; word?: string; text?: string }
 
-export const hotWordsCache = createResponseCache('hot_words')
+export const popularSearchTermsCache = createResponseCache('hot_words')
 
 /** Requests the most frequent search terms. */
-export async function listHotWords(): Promise<ApiResponse<string[]>> {
+export async function listPopularSearchTerms(): Promise<ApiResponse<string[]>> {
   const reply = await request<ServerSearchTerm[] | Record<string, unknown>>({
     url: COMMUNITY.SEARCH_HOT,
     data: { topN: 8 },

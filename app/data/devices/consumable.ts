@@ -46,7 +46,7 @@ export const getMaintenanceLabel = (maintenanceType: number | undefined) =>
 
 /** The user gets a warning when this number of days or fewer remain. */
 const WARNING_DAYS = 7
-export const isDueSoon = (remainingDays: number | null | undefined) =>
+export const isMaintenanceDueSoon = (remainingDays: number | null | undefined) =>
   typeof remainingDays === 'number' && remainingDays <= WARNING_DAYS
 
 /** Formats a date as YYYY-MM-DD. If the text isn't a valid date, returns its first 10 characters. */
@@ -67,7 +67,7 @@ export async function getDeviceConsumable(recordId: string) {
 }
 
 /** Loads the description of a consumable part, which is the same for all devices. */
-export const getGeneralConsumableInfo = (consumableId: string) =>
+export const getConsumableDescription = (consumableId: string) =>
   request<ConsumableItem>({ url: CONSUMABLE.DETAIL, data: { id: consumableId } })
 
 /**

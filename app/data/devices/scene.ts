@@ -73,7 +73,7 @@ export const updateScene = (scene: SceneFields & { id: Id }) =>
 export const deleteScene = (id: Id) =>
   treatGoneAsDeleted(request({ url: fillPath(SCENE.DELETE, { id }), method: 'DELETE' }))
 
-export const enableScene = (sceneId: Id, isEnabled: boolean) =>
+export const setSceneEnabled = (sceneId: Id, isEnabled: boolean) =>
   request({ url: fillPath(SCENE.ENABLE, { sceneId, enable: isEnabled }), method: 'POST' })
 
 // ---- Tasks -------------------------------------------------------------------------------------------------------
@@ -113,11 +113,11 @@ export const createSceneAction = (action: SceneActionFields, existingActionIds: 
 export const updateSceneAction = (action: SceneActionFields & { id: Id }) =>
   request({ url: SCENE_ACTION.UPDATE, method: 'PUT', data: action })
 
-export const bindSceneAction = (sceneId: Id, actionId: Id) =>
+export const bindActionToScene = (sceneId: Id, actionId: Id) =>
   request({ url: fillPath(SCENE.BIND_ACTION, { sceneId, actionId }), method: 'POST' })
 
 /** Removes a task from a scene without deleting the task. */
-export const unbindSceneAction = (sceneId: Id, actionId: Id) =>
+export const removeActionFromScene = (sceneId: Id, actionId: Id) =>
   request({ url: fillPath(SCENE.REMOVE_ACTION, { sceneId, actionId }), method: 'POST' })
 
 /** Lists the tasks of one scene, or all tasks of the user, including those that belong to no scene. */

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { getCurrentConfig } from '../../services/environment'
 import { isGoneError, isTemporaryError, hasSucceeded, type ApiResponse } from '../../services/reply'
 import { getCurrentSessionId, isLoggedIn, onSessionBegin, onSessionEnd, patchUserInfo } from '../../services/session'
-import { findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
+import { findCurrentPaths, uploadFileOnce } from '../../services/uploaded-files'
 import { onAppShow } from '../../shell/app-life'
 import { saveChosenFile, removeLocalFile } from '../../shell/files'
 import { log } from '../../shell/log'
@@ -112,7 +112,7 @@ function uploadWaitingPictures(): void {
 /** Uploads the pictures that were still waiting when the app was closed. Removes those whose files no longer exist. */
 export async function resumePendingPictures(): Promise<void> {
   const waitingPictures = [...pendingPictures].filter(([, { isSending }]) => !isSending)
-  const findCurrentPath = await findMovedFiles(waitingPictures.map(([, { path }]) => path))
+  const findCurrentPath = await findCurrentPaths(waitingPictures.map(([, { path }]) => path))
   for (const [target, picture] of waitingPictures) {
     picture.path = findCurrentPath(picture.path)
     if (!picture.path) removePendingPicture(target)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   getPetFormErrorMessage,
-  displayValue,
+  formatStoredValue,
   createPetField,
   createPetFields,
   fillFields,
@@ -47,7 +47,7 @@ test.each([
   const field = define(dataType, rule, { fieldConfig: '{"unit":"kg"}' })
   fillFields([field], { f: stored })
   expect(serialiseFields([field])?.f).toBe(saved)
-  expect(displayValue(field, stored)).toBe(shown)
+  expect(formatStoredValue(field, stored)).toBe(shown)
 })
 
 test.each([

@@ -121,7 +121,7 @@ function serialiseField(field: PetField): string {
 export const UNFILLED = '待完善'
 
 /** Formats the stored value of a field for the pet's page. */
-export function displayValue(field: PetField, storedValue: unknown): string {
+export function formatStoredValue(field: PetField, storedValue: unknown): string {
   if (storedValue === undefined || storedValue === null || storedValue === '') return UNFILLED
   const kind = getFieldKind(field)
   if (kind === 'boolean') return `${storedValue}` === 'true' ? '是' : '否'

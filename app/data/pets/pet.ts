@@ -164,7 +164,7 @@ function updatePetCounter(petType: PetRecord['type'], change: 1 | -1): void {
 }
 
 /** Requests the definitions of the additional form fields for the pets of a category. */
-export const listFormFields = (categoryId: number) =>
+export const listPetFormFields = (categoryId: number) =>
   request<PetFieldDef[]>({ url: PET.FORM_FIELD, data: { catatoryId: categoryId } })
 
 /** Requests one page of the user's pets. */

@@ -8,7 +8,7 @@ import {
 } from '../../services/reply'
 import { withoutErrorToasts } from '../../services/request'
 import { getCurrentSessionId, isLoggedIn, onSessionBegin, onSessionEnd } from '../../services/session'
-import { findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
+import { findCurrentPaths, uploadFileOnce } from '../../services/uploaded-files'
 import { oneAtATime } from '../../services/one-at-a-time'
 import { onAppShow } from '../../shell/app-life'
 import { saveChosenFile, removeLocalFile, findCurrentFilePath } from '../../shell/files'
@@ -91,7 +91,7 @@ export async function restoreUploads(): Promise<void> {
   const currentPaths = await Promise.all(oldUploads.map(({ path }) => findCurrentFilePath(path)))
   const completedIds = oldUploads.filter((_, index) => !currentPaths[index]).map(({ path }) => path)
   removeUploads(restoredUploads.filter(({ id }) => completedIds.includes(id)))
-  const getCurrentPath = await findMovedFiles(
+  const getCurrentPath = await findCurrentPaths(
     restoredUploads.filter(({ id }) => !completedIds.includes(id)).map(({ path }) => path),
   )
   // After a restart of the app, the file of an upload can have a new path. Only uploads with a new path are stored

@@ -1,7 +1,7 @@
 import { GONE } from '../../services/endpoints/general'
 import { CART } from '../../services/endpoints/shop'
 import { isOutcomeUnknown, hasSucceeded, type ApiResponse } from '../../services/reply'
-import { withoutErrorToasts, request, requestOnce } from '../../services/request'
+import { withoutErrorToasts, request, requestWithoutDuplicates } from '../../services/request'
 import { createResponseCache } from '../../services/response-cache'
 import type { SkuRecord } from './product'
 
@@ -34,7 +34,7 @@ export const getCartWithoutErrorToasts = () => withoutErrorToasts(getCart)
  * and the user tries again, they are not added twice.
  */
 export const addToCart = (skuId: number, count: number) =>
-  requestOnce({ url: CART.ADD, method: 'POST', data: { skuId, count } })
+  requestWithoutDuplicates({ url: CART.ADD, method: 'POST', data: { skuId, count } })
 
 /**
  * Adds pieces to a row of the cart and returns the new number. A negative `difference` removes pieces. The backend
@@ -52,7 +52,7 @@ export async function changeCartCount(rowId: number, difference: number): Promis
   return { ...(await sendPieceCount().catch(retryIfReplyWasLost)), data: count }
 }
 
-export const selectInCart = (rowIds: number[], isSelected: boolean) =>
+export const setCartRowsSelected = (rowIds: number[], isSelected: boolean) =>
   request({ url: CART.UPDATE_SELECTED, method: 'PUT', data: { ids: rowIds, selected: isSelected } })
 
 export const removeFromCart = (rowIds: number[]) =>

@@ -1,7 +1,7 @@
 import { FAVORITE, PRODUCT_SPU } from '../../services/endpoints/shop'
 import type { PageQuery, PageResult } from '../../services/reply'
 import { request } from '../../services/request'
-import { createResponseCacheByKey, type ResponseCache } from '../../services/response-cache'
+import { createKeyedResponseCache, type ResponseCache } from '../../services/response-cache'
 import type { Time } from '../general/time-labels'
 
 /** One property of a product variant, such as the colour white. */
@@ -93,7 +93,7 @@ export interface ProductQuery extends ProductSorting {
 
 /** Returns the cache that stores a product on the phone. Pages show the stored product until the backend replies. */
 export const getProductCache = (id: number | string): ResponseCache =>
-  createResponseCacheByKey('products', () => String(id))
+  createKeyedResponseCache('products', () => String(id))
 
 /** Stores a product from a list in its cache. Lists already contain most of its data. */
 export function cacheProduct(product: SpuRecord): void {

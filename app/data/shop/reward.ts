@@ -28,8 +28,8 @@ export interface RewardActivity {
   rules?: RewardRule[]
 }
 
-export const listRewardActivities = (page: PageQuery) =>
+export const listRewardPromotions = (page: PageQuery) =>
   request<PageResult<RewardActivity>>({ url: REWARD_ACTIVITY.PAGE, data: page, isQuiet: true })
 
-export const getRewardActivity = (id: number) =>
+export const getRewardPromotion = (id: number) =>
   request<RewardActivity>({ url: REWARD_ACTIVITY.GET, data: { id }, isQuiet: true })

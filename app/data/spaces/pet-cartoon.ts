@@ -5,7 +5,7 @@ import { log } from '../../shell/log'
 import { isSameCartoonImage } from '../ai/picture'
 import type { PetRecord } from '../pets/pet'
 import { updateSpaceInLists } from './home-cards'
-import { getSpace, isInvited, copyPetCartoonToSpace } from './space'
+import { getSpace, isSharedByOtherUser, copyPetCartoonToSpace } from './space'
 
 type PetWithCartoon = Partial<Pick<PetRecord, 'cartoonImg' | 'spaceId'>> & { id: number | string }
 
@@ -16,7 +16,7 @@ type PetWithCartoon = Partial<Pick<PetRecord, 'cartoonImg' | 'spaceId'>> & { id:
 async function updateSpaceCartoon({ id, spaceId, cartoonImg }: PetWithCartoon, newCartoonUrl: string): Promise<void> {
   if (!spaceId) return
   const { data: space } = await withoutErrorToasts(() => getSpace(spaceId))
-  if (!space || isInvited(space)) return
+  if (!space || isSharedByOtherUser(space)) return
   if (space.spaceCartoonImag && !isSameCartoonImage(space.spaceCartoonImag, cartoonImg)) return
   if (hasSucceeded(await withoutErrorToasts(() => copyPetCartoonToSpace(spaceId, id))))
     updateSpaceInLists(spaceId, { spaceCartoonImag: newCartoonUrl })

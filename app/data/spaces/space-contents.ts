@@ -1,6 +1,6 @@
 import { $staticUrl } from '../../services/environment'
 import type { ApiResponse } from '../../services/reply'
-import { createResponseCacheByKey } from '../../services/response-cache'
+import { createKeyedResponseCache } from '../../services/response-cache'
 import type { DeviceRecord } from '../devices/device'
 import { BINDING, type BindingType } from '../general/codes'
 import { getPet } from '../pets/pet'
@@ -26,7 +26,7 @@ export interface SpaceContents {
 }
 
 /** Creates a cache for the contents of the spaces that were opened last. */
-export const createSpaceContentsCache = (spaceId: () => string) => createResponseCacheByKey('space_contents', spaceId)
+export const createSpaceContentsCache = (spaceId: () => string) => createKeyedResponseCache('space_contents', spaceId)
 
 const fetchPetPictureUrl = (petId: SpacePet['id']) =>
   getPet(petId).then(

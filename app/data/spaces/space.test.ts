@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { storage } from '../../shell/storage'
-import { getCoverUrls, formatRuntimeValue, hasOwnCover, isInvited, formatReading } from './space'
+import { getCoverUrls, formatRuntimeValue, hasOwnCover, isSharedByOtherUser, formatReading } from './space'
 
 test.each([
   ['isInvited is set', { isInvited: false, creator: 2 }, false],
@@ -10,7 +10,7 @@ test.each([
   ['the creator is missing', {}, false],
 ])('finds out whether the user is invited if %s', (_, space, invited) => {
   storage.set('user_info', { id: 1 })
-  expect(isInvited(space)).toBe(invited)
+  expect(isSharedByOtherUser(space)).toBe(invited)
 })
 
 test.each([

@@ -94,7 +94,7 @@ const toImageUrl = (value: unknown) => {
 }
 
 /** Whether the space belongs to another user, who shares it with this user. */
-export function isInvited(space: Partial<Pick<SpaceRecord, 'isInvited' | 'creator'>>): boolean {
+export function isSharedByOtherUser(space: Partial<Pick<SpaceRecord, 'isInvited' | 'creator'>>): boolean {
   if (space.isInvited !== undefined) return isYes(space.isInvited)
   const user = getUserInfo()?.id ?? storage.get('user_id')
   return !!user && !!space.creator && String(user) !== String(space.creator)
@@ -238,7 +238,7 @@ const buildBindingRequest = (spaceId: number | string, objectType: BindingType, 
 })
 
 /** Adds a pet or device to a space. It must not belong to another space. */
-export const bindToSpace = (spaceId: number | string, objectType: BindingType, objectId: number | string) =>
+export const addObjectToSpace = (spaceId: number | string, objectType: BindingType, objectId: number | string) =>
   request({ url: PET_SPACE.CREATE_BIND, method: 'POST', data: buildBindingRequest(spaceId, objectType, objectId) })
 
 /** Moves a pet to a space. It may belong to another space. */
@@ -253,7 +253,7 @@ export async function movePetToSpace(spaceId: number | string, petId: number | s
   return hasSucceeded(reply) ? reply : request({ url: PET_SPACE.UPDATE_BIND, method: 'PUT', data })
 }
 
-export const unbindFromSpace = (spaceId: number | string, objectType: BindingType, objectId: number | string) =>
+export const removeObjectFromSpace = (spaceId: number | string, objectType: BindingType, objectId: number | string) =>
   request({ url: PET_SPACE.DELETE_BIND, method: 'DELETE', data: buildBindingRequest(spaceId, objectType, objectId) })
 
 /** Lists the user's devices that don't belong to a space yet. */

@@ -39,7 +39,7 @@ export interface PointActivityRecord {
   totalStock: number
   /** A value of `EXCHANGE_STATUS`. */
   status: number
-  /** `picUrls` and the fields after it are only returned by `getPointActivity`. */
+  /** `picUrls` and the fields after it are only returned by `getPointOffer`. */
   picUrls?: string[]
   remark?: string
   products?: PointActivityProduct[]
@@ -68,11 +68,11 @@ export const listPointRecords = (query: PointRecordQuery) =>
   request<PageResult<PointRecord>>({ url: POINT_RECORD.PAGE, data: query })
 
 /** Requests one page of the offers that users can buy with points. */
-export const listPointActivities = (page: PageQuery) =>
+export const listPointOffers = (page: PageQuery) =>
   request<PageResult<PointActivityRecord>>({ url: POINT_ACTIVITY.PAGE, data: page })
 
 /** Requests one offer. The name and pictures of its product are those that the shop shows now. */
-export async function getPointActivity(offerId: string): Promise<ApiResponse<PointActivityRecord>> {
+export async function getPointOffer(offerId: string): Promise<ApiResponse<PointActivityRecord>> {
   const reply = await request<PointActivityRecord>({ url: POINT_ACTIVITY.GET_DETAIL, data: { id: offerId } })
   if (!hasSucceeded(reply) || !reply.data) return reply
   const activity = { ...reply.data }
@@ -94,7 +94,7 @@ export async function getPointActivity(offerId: string): Promise<ApiResponse<Poi
  * Requests several offers by their ids. Shows no error toasts, because they are only shown as suggestions beside
  * another offer.
  */
-export const listPointActivitiesById = (offerIds: number[]) =>
+export const listPointOffersByIds = (offerIds: number[]) =>
   withoutErrorToasts(() =>
     request<PointActivityRecord[]>({ url: POINT_ACTIVITY.LIST_BY_IDS, data: { ids: offerIds.join() } }),
   )

@@ -1,5 +1,5 @@
 import { AUTH } from '../../services/endpoints/users'
-import { request, requestOnce } from '../../services/request'
+import { request, requestWithoutDuplicates } from '../../services/request'
 import { SMS_SCENE } from '../general/codes'
 import type { LoginData } from './user'
 
@@ -16,7 +16,7 @@ export const sendSmsCode = (mobile: string, purpose: number = SMS_SCENE.SIGN_IN)
  * this user. Then the request contains no access token.
  */
 export const signInByPhone = (mobile: string, smsCode: string, isConnectingWechat = false) =>
-  requestOnce<LoginData>({
+  requestWithoutDuplicates<LoginData>({
     url: AUTH.PHONE_LOGIN,
     method: 'POST',
     data: { mobile, code: smsCode },

@@ -2,7 +2,7 @@ import { sendAndGetError } from '../../composables/send-or-show-error'
 import { createConsumableRecords } from '../../data/devices/device-management'
 import { BINDING } from '../../data/general/codes'
 import { bindDeviceToAccount, type DeviceBindData } from '../../data/devices/new-device'
-import { bindToSpace } from '../../data/spaces/space'
+import { addObjectToSpace } from '../../data/spaces/space'
 import { showLoading, useAskUser } from '../../shell/overlays'
 import { log } from '../../shell/log'
 import type { CancellationScope } from './cancellation-scope'
@@ -51,7 +51,7 @@ export function useDeviceBinding(pageScope: CancellationScope, pairing: Pairing,
 
   async function tryBindToSpace(deviceId: string): Promise<boolean> {
     const errorMessage = await sendBindingRequestAndGetError('绑定中...', '绑定失败', () =>
-      bindToSpace(getTargetSpaceId(), BINDING.DEVICE, deviceId),
+      addObjectToSpace(getTargetSpaceId(), BINDING.DEVICE, deviceId),
     )
     if (!errorMessage) return true
     await askUser({

@@ -49,7 +49,7 @@ export function useChatList() {
     isKnown.value = !!cachedRows?.length || (isKnown.value && !!cachedRows)
   }
 
-  const listLoader = createLoaderForLatestReply({ reload: () => {}, clearData: showCachedList, failed: '加载失败' })
+  const listLoader = createLoaderForLatestReply({ reloadData: () => {}, clearData: showCachedList, failed: '加载失败' })
 
   /** Loads the chats from the backend, unless that was done a few minutes ago. Never rejects. */
   async function loadChatList() {
@@ -75,7 +75,7 @@ export function useChatList() {
   /** Loads the chats again when the connection is back, because messages may have been missed in the meantime. */
   function reloadAfterReconnecting(isConnected: boolean) {
     if (!isConnected || !isPageShown()) return
-    chatCache.removeSyncTime()
+    chatCache.removeLastSyncTime()
     void loadChatList()
   }
   onScopeDispose(chatWebSocketManager.onConnectionChange(reloadAfterReconnecting))

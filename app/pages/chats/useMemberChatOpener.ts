@@ -28,7 +28,7 @@ export function useMemberChatOpener() {
     )
     if (foundChatId || !isSuccessful) return foundChatId
     const newChatId = await getDataOrShowError(() => startConversation(id), { ...errorTexts, loading: '创建中...' })
-    chatCache.removeSyncTime()
+    chatCache.removeLastSyncTime()
     return newChatId
   }
 

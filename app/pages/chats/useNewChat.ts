@@ -46,7 +46,7 @@ export function useNewChat() {
     async (...[createConversation, [loading, failed], getChatListFields]: ChatCreationOptions) => {
       const id = await getDataOrShowError(createConversation, { loading, failed })
       // The cached chat list doesn't contain the new chat, so the list must be loaded again.
-      if (id) chatCache.removeSyncTime()
+      if (id) chatCache.removeLastSyncTime()
       const record =
         id && (await getDataOrShowError(() => getConversation(id), { loading, failed: '获取会话详情失败' }))
       if (record) {

@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import { sendOrShowError } from '../../composables/send-or-show-error'
-import { useSignedInOperations } from '../../composables/useSignedInOperations'
+import { useOperationsThatNeedSignIn } from '../../composables/useOperationsThatNeedSignIn'
 import { useRecord } from '../../composables/useRecord'
 import { withoutOfflineToasts } from '../../composables/useAutoRefresh'
 import { getFollowStatus, isMe, type Id } from '../../data/community/person'
@@ -8,7 +8,7 @@ import { loadPost, type PostView } from '../../data/community/post-view'
 import { setPostFavorite, setLiked } from '../../data/community/reaction'
 import { ENTITY } from '../../data/general/codes'
 import { hasSucceeded } from '../../services/reply'
-import { createResponseCacheByKey } from '../../services/response-cache'
+import { createKeyedResponseCache } from '../../services/response-cache'
 import { showToast, type ToastOptions } from '../../shell/overlays'
 import { SAMPLE_POST } from './samples'
 
@@ -31,9 +31,9 @@ export function usePost(
     return usesQueryPost ? { code: 0, data: postInQuery } : loadPost(id)
   }
   const post = useRecord<PostView>(getPostFromQueryOrBackend, {
-    cache: createResponseCacheByKey('community_posts', () => String(id)),
+    cache: createKeyedResponseCache('community_posts', () => String(id)),
   })
-  const operations = useSignedInOperations(getReadOnlyReason)
+  const operations = useOperationsThatNeedSignIn(getReadOnlyReason)
 
   const isOwn = computed(() => isMe(post.data.value?.authorId))
   const updateShownFollowStatus = (isFollowed: boolean) => post.change({ isFollowed })

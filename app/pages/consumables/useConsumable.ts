@@ -2,12 +2,12 @@ import { computed } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import {
   getDeviceConsumable,
-  getGeneralConsumableInfo,
+  getConsumableDescription,
   type ConsumableItem,
   type ConsumableRecord,
 } from '../../data/devices/consumable'
 import { hasSucceeded, type ApiResponse } from '../../services/reply'
-import { createResponseCacheByKey } from '../../services/response-cache'
+import { createKeyedResponseCache } from '../../services/response-cache'
 import { usePage } from '../../shell/page'
 
 /** A part of a device (`record`) and general information about such parts (`detail`). One of them may be missing. */
@@ -22,7 +22,7 @@ export function useConsumable() {
   async function loadConsumable(): Promise<ApiResponse<Consumable>> {
     const [record, detail] = await Promise.allSettled([
       recordId ? getDeviceConsumable(recordId) : undefined,
-      consumableId ? getGeneralConsumableInfo(consumableId) : undefined,
+      consumableId ? getConsumableDescription(consumableId) : undefined,
     ])
     const getData = <Data>(part: PromiseSettledResult<ApiResponse<Data> | undefined>) =>
       part.status === 'fulfilled' && part.value && hasSucceeded(part.value) ? part.value.data : undefined
@@ -35,7 +35,7 @@ export function useConsumable() {
   }
 
   const consumable = useRecord(loadConsumable, {
-    cache: createResponseCacheByKey('consumable', () => [recordId, consumableId].join()),
+    cache: createKeyedResponseCache('consumable', () => [recordId, consumableId].join()),
   })
   return { recordId, consumable, consumableData: computed(() => consumable.data.value ?? {}) }
 }

@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { useFileAdding } from '../../composables/useFileAdding'
 import { chooseImages, chooseVideo } from '../../services/media-choice'
 import { getUploadErrorMessage } from '../../services/reply'
-import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
+import { getUploadedUrl, findCurrentPaths, uploadFileOnce } from '../../services/uploaded-files'
 import { removeLocalFile, findCurrentFilePath } from '../../shell/files'
 import { showActionSheet, showToast } from '../../shell/overlays'
 import { log } from '../../shell/log'
@@ -77,7 +77,7 @@ export function useAttachments(draft: AttachmentDraft) {
   async function restoreDraftAttachments() {
     const { pictures, videos } = draft
     for (const video of videos) video.thumbPath = await findCurrentFilePath(video.thumbPath)
-    const getCurrentPath = await findMovedFiles([...pictures, ...videos.map(({ localPath }) => localPath)])
+    const getCurrentPath = await findCurrentPaths([...pictures, ...videos.map(({ localPath }) => localPath)])
     pictures.splice(0, Infinity, ...pictures.map(getCurrentPath).filter(Boolean))
     for (const video of videos) video.localPath = getCurrentPath(video.localPath)
     videos.splice(0, Infinity, ...videos.filter(({ localPath }) => localPath))

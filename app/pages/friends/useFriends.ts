@@ -1,5 +1,5 @@
 import { sendOrShowError } from '../../composables/send-or-show-error'
-import { useSignedInOperations } from '../../composables/useSignedInOperations'
+import { useOperationsThatNeedSignIn } from '../../composables/useOperationsThatNeedSignIn'
 import { usePagedList } from '../../composables/usePagedList'
 import { useAutoRefresh } from '../../composables/useAutoRefresh'
 import { addFriend, listFriendRequests, rejectFriendRequest } from '../../data/community/friend'
@@ -13,7 +13,7 @@ import { showToast, useAskUser } from '../../shell/overlays'
  */
 export function useFriends(getKeyword: () => string) {
   const askUser = useAskUser()
-  const operations = useSignedInOperations()
+  const operations = useOperationsThatNeedSignIn()
   const requests = usePagedList<CommunityUser>(listFriendRequests, { cache: createResponseCache('friend_requests') })
   /** If there is no keyword, the backend returns recommended users. */
   const people = usePagedList((page) => searchPeople(getKeyword(), page), { getFilters: getKeyword })

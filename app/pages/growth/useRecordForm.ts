@@ -24,7 +24,7 @@ import { formatTime } from '../../data/general/time-labels'
 import { getErrorMessage } from '../../services/reply'
 import { createResponseCache } from '../../services/response-cache'
 import { trackEventAsync } from '../../services/tracker'
-import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../services/uploaded-files'
+import { getUploadedUrl, findCurrentPaths, uploadFileOnce } from '../../services/uploaded-files'
 import { showLoading, showToast } from '../../shell/overlays'
 import { findCurrentFilePath } from '../../shell/files'
 import { isConnected } from '../../shell/network'
@@ -70,7 +70,7 @@ export function useRecordForm() {
   const getFilePaths = () => [...values.photos, ...values.videos.map(({ url }) => url)]
   /** Updates the paths of photos and videos in a draft if the files have moved. Removes lost files from the draft. */
   async function updateMovedFilePaths() {
-    const getCurrentPath = await findMovedFiles(getFilePaths())
+    const getCurrentPath = await findCurrentPaths(getFilePaths())
     values.photos = values.photos.map(getCurrentPath).filter(Boolean)
     for (const video of values.videos) video.url = getCurrentPath(video.url)
     values.videos = values.videos.filter(({ url }) => url)

@@ -1,5 +1,5 @@
 import { withoutOfflineToasts } from '../../composables/useAutoRefresh'
-import { hotWordsCache, listHotWords } from '../../data/community/post'
+import { popularSearchTermsCache, listPopularSearchTerms } from '../../data/community/post'
 import { goToPage } from '../../services/go-to-page'
 import { topPage } from '../../shell/page-stack'
 
@@ -22,9 +22,12 @@ const waitForTimeoutOrInput = () =>
  * empty list if the user does something before the reply arrives.
  */
 async function loadPopularSearchWords(): Promise<string[]> {
-  const cachedWords = hotWordsCache.getCachedData<string[]>()
+  const cachedWords = popularSearchTermsCache.getCachedData<string[]>()
   if (cachedWords?.length) return cachedWords
-  const reply = await Promise.race([withoutOfflineToasts(listHotWords).catch(() => null), waitForTimeoutOrInput()])
+  const reply = await Promise.race([
+    withoutOfflineToasts(listPopularSearchTerms).catch(() => null),
+    waitForTimeoutOrInput(),
+  ])
   return reply?.data ?? []
 }
 

@@ -1,7 +1,7 @@
 import { ref, watch, type Ref } from 'vue'
 import { useRecord } from '../../composables/useRecord'
 import { formatDate } from '../../data/general/time-labels'
-import { listFormFields, type PetRecord } from '../../data/pets/pet'
+import { listPetFormFields, type PetRecord } from '../../data/pets/pet'
 import {
   createPetField,
   createPetFields,
@@ -41,7 +41,7 @@ export function usePetForm(
   const mergeChangedValues = (storedValues: PetRecord['fields']): PetFieldValues =>
     Object.fromEntries(Object.entries({ ...storedValues, ...changedValues.value }).filter(([, value]) => value !== ''))
   /** The definitions of the fields. Pass them to `LoadedContent`, which shows a placeholder until they are loaded. */
-  const definitions = useRecord(() => (getCategoryId() ? listFormFields(getCategoryId()!) : null), {
+  const definitions = useRecord(() => (getCategoryId() ? listPetFormFields(getCategoryId()!) : null), {
     getRecordKey: getCategoryId,
     cache: createResponseCache(() => `pet_form_${getCategoryId()}`),
   })

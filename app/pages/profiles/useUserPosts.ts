@@ -3,7 +3,7 @@ import { usePagedList } from '../../composables/usePagedList'
 import type { Id } from '../../data/community/person'
 import { listPosts, type PostQuery, type PostRecord } from '../../data/community/post'
 import { POST_MODULE, POST_TYPE } from '../../data/general/codes'
-import { createResponseCacheByKey } from '../../services/response-cache'
+import { createKeyedResponseCache } from '../../services/response-cache'
 import { toPostTiles, type PostTile } from './post-tile'
 
 type Tab = 'community' | 'forum' | 'qa' | 'collection'
@@ -42,7 +42,7 @@ export function useUserPosts(getUserId: () => Id) {
       pageSize: 20,
       toItems: toPostTiles,
       getFilters: buildCacheKey,
-      cache: createResponseCacheByKey('profile_posts', buildCacheKey),
+      cache: createKeyedResponseCache('profile_posts', buildCacheKey),
     },
   )
   return { activeTab, filterType, list, emptyText: computed(() => tab.value.emptyText) }

@@ -1,5 +1,5 @@
 import { getDataOrShowError, sendOrShowError } from '../../composables/send-or-show-error'
-import { useSignedInOperations } from '../../composables/useSignedInOperations'
+import { useOperationsThatNeedSignIn } from '../../composables/useOperationsThatNeedSignIn'
 import { addToCart as requestAddToCart } from '../../data/shop/cart'
 import { getProduct, formatVariantName, type SkuRecord, type SpuRecord } from '../../data/shop/product'
 import { goToPage } from '../../services/go-to-page'
@@ -11,7 +11,7 @@ const ADD_TEXTS = { loading: '添加中...', failed: '添加失败，请稍后�
 
 /** Provides what the pages of the shop need for buying. */
 export function useBuying() {
-  const operations = useSignedInOperations()
+  const operations = useOperationsThatNeedSignIn()
   const { cartCount, incrementCartCount, refreshCartCount } = useCartCount()
 
   /**

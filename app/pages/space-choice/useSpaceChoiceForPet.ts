@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { sendOrShowError } from '../../composables/send-or-show-error'
 import { useRecord } from '../../composables/useRecord'
 import { createSpace as createRecord, listSpaceTemplates } from '../../data/spaces/new-space'
-import { isInvited, listSpaces, movePetToSpace } from '../../data/spaces/space'
+import { isSharedByOtherUser, listSpaces, movePetToSpace } from '../../data/spaces/space'
 import { hasSucceeded } from '../../services/reply'
 import { createResponseCache } from '../../services/response-cache'
 import { oneAtATime } from '../../services/one-at-a-time'
@@ -25,7 +25,7 @@ export function useSpaceChoiceForPet() {
     async () => {
       const reply = await listSpaces({ pageNo: 1, pageSize: 100, catatoryId: Number(categoryId) })
       // A pet can't be added to a space of another user.
-      return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isInvited(space)) }
+      return { ...reply, data: reply.data && (reply.data.list ?? []).filter((space) => !isSharedByOtherUser(space)) }
     },
     { cache: createResponseCache(`spaces_for_${categoryId}`) },
   )

@@ -1,11 +1,11 @@
 import { ref, watch } from 'vue'
 import { sendOrShowError } from '../../composables/send-or-show-error'
-import { useSignedInOperations } from '../../composables/useSignedInOperations'
+import { useOperationsThatNeedSignIn } from '../../composables/useOperationsThatNeedSignIn'
 import { useRecord } from '../../composables/useRecord'
 import type { BindableDevice } from '../../data/devices/device'
 import { BINDING } from '../../data/general/codes'
 import type { PetRecord } from '../../data/pets/pet'
-import { bindToSpace, listDevicesToAddToSpace, unbindFromSpace } from '../../data/spaces/space'
+import { addObjectToSpace, listDevicesToAddToSpace, removeObjectFromSpace } from '../../data/spaces/space'
 import { fillPath } from '../../services/fill-path'
 import { showToast, useAskUser } from '../../shell/overlays'
 import { usePage } from '../../shell/page'
@@ -21,7 +21,7 @@ export type SheetName = '' | 'pets' | 'devices' | 'newPet' | 'newDevice'
 /** Adds pets and devices to a space and removes them. Also holds the name of the sheet in which the user does that. */
 export function usePetAndDeviceBinding(space: Space) {
   const askUser = useAskUser()
-  const { run } = useSignedInOperations()
+  const { run } = useOperationsThatNeedSignIn()
   const sheet = ref<SheetName>('')
   const bindableDevices = useRecord(() => listDevicesToAddToSpace(space.id), { failed: '获取设备列表失败' })
 
@@ -47,7 +47,7 @@ export function usePetAndDeviceBinding(space: Space) {
       title: `解绑${typeName}`,
       content: `确定要解绑该${typeName}？此操作不可恢复。`,
       theme: 'error',
-      onConfirm: () => unbindFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, petOrDeviceId),
+      onConfirm: () => removeObjectFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, petOrDeviceId),
       failed: '解绑失败',
     })
     if (!isUnbound) return
@@ -59,7 +59,7 @@ export function usePetAndDeviceBinding(space: Space) {
     const objectId = deviceId || id || deviceNo
     if (!objectId) return showToast({ title: '设备ID不存在' })
     const texts = { loading: '绑定中...', failed: '绑定失败' }
-    if (!(await sendOrShowError(() => bindToSpace(space.id, BINDING.DEVICE, objectId), texts))) return
+    if (!(await sendOrShowError(() => addObjectToSpace(space.id, BINDING.DEVICE, objectId), texts))) return
     showToast({ title: '设备绑定成功', icon: 'success' })
     sheet.value = ''
     await space.refreshContents()
@@ -67,7 +67,7 @@ export function usePetAndDeviceBinding(space: Space) {
 
   /** Adds the selected pet to the space. */
   async function handlePetSelected({ id }: PetRecord): Promise<void> {
-    if (!(await sendOrShowError(() => bindToSpace(space.id, BINDING.PET, id), { failed: '添加失败' }))) return
+    if (!(await sendOrShowError(() => addObjectToSpace(space.id, BINDING.PET, id), { failed: '添加失败' }))) return
     showToast({ title: '添加成功', icon: 'success' })
     sheet.value = 'pets'
     void space.refreshContents()

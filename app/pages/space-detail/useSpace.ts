@@ -4,16 +4,16 @@ import { useAutoRefresh, useIntervalWhileShown } from '../../composables/useAuto
 import { getPet, type PetRecord } from '../../data/pets/pet'
 import { updateSpaceInLists, findHomeCard } from '../../data/spaces/home-cards'
 import { createSpaceContentsCache, getSpaceContents, type SpaceContents } from '../../data/spaces/space-contents'
-import { getSpace, isInvited, type SpaceRecord } from '../../data/spaces/space'
+import { getSpace, isSharedByOtherUser, type SpaceRecord } from '../../data/spaces/space'
 import type { ApiResponse } from '../../services/reply'
-import { createResponseCacheByKey, createResponseCache, type ResponseCache } from '../../services/response-cache'
+import { createKeyedResponseCache, createResponseCache, type ResponseCache } from '../../services/response-cache'
 
 /** The page loads its data again at this interval, because another phone may move a device to another space. */
 const REFRESH_INTERVAL_MS = 5000
 
 /** Creates a cache for the record of a space. It shares its data with the home tab, so that both show the same. */
 function createSpaceCache(getSpaceId: () => string): ResponseCache {
-  const ownCache = createResponseCacheByKey('space', getSpaceId)
+  const ownCache = createKeyedResponseCache('space', getSpaceId)
   function saveSpaceAndHomeCard(space: unknown): void {
     ownCache.setCachedData(space)
     updateSpaceInLists(getSpaceId(), space as SpaceRecord | null)
@@ -31,7 +31,8 @@ function createSpaceCache(getSpaceId: () => string): ResponseCache {
 async function loadSpace(id: string): Promise<ApiResponse<SpaceRecord>> {
   const { data, ...reply } = await getSpace(id)
   if (!data) return reply
-  const isRecipient = isInvited(data) || isInvited({ creator: data.creator }) || !!findHomeCard(id)?.isInvited
+  const isRecipient =
+    isSharedByOtherUser(data) || isSharedByOtherUser({ creator: data.creator }) || !!findHomeCard(id)?.isInvited
   return { ...reply, data: { ...data, isInvited: isRecipient } }
 }
 

@@ -1,5 +1,5 @@
 import { sendOrShowError } from '../../composables/send-or-show-error'
-import { useSignedInOperations } from '../../composables/useSignedInOperations'
+import { useOperationsThatNeedSignIn } from '../../composables/useOperationsThatNeedSignIn'
 import { updateSpaceInLists } from '../../data/spaces/home-cards'
 import { isFavorite, leaveSharedSpace, setSpaceFavorite } from '../../data/spaces/space'
 import type { SpacePet } from '../../data/spaces/space-contents'
@@ -17,7 +17,7 @@ const openPage = (path: string, query: Parameters<typeof fillPath>[1]) => void n
 export function useSpaceActions(space: Space) {
   const page = usePage()!
   const askUser = useAskUser()
-  const { run } = useSignedInOperations()
+  const { run } = useOperationsThatNeedSignIn()
   const showWarning = (message: string) => showToast({ title: message, type: 'warning', simple: true })
   /** Returns the id of the space. If it isn't known yet, shows a warning and returns undefined. */
   const getSpaceIdOrWarn = (message: string) => space.id || void showWarning(message)

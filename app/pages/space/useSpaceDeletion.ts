@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { deleteSpace as deleteRecord, isInvited, type SpaceRecord } from '../../data/spaces/space'
+import { deleteSpace as deleteRecord, isSharedByOtherUser, type SpaceRecord } from '../../data/spaces/space'
 import { showToast, useAskUser } from '../../shell/overlays'
 import { trackEventWithReplyStatus } from './track-reply-status'
 import type { SpaceList } from './useSpaceList'
@@ -18,7 +18,7 @@ export function useSpaceDeletion(
   const askUser = useAskUser()
 
   async function deleteSpace(space: SpaceRecord) {
-    if (isInvited(space)) return showToast({ title: '该空间属邀请空间无法删除' })
+    if (isSharedByOtherUser(space)) return showToast({ title: '该空间属邀请空间无法删除' })
     const isDeleted = await askUser({
       title: '确认删除',
       content: `确定要删除空间"${space.name}"吗？`,

@@ -1,10 +1,10 @@
 import { computed, ref, type Ref } from 'vue'
-import { isFavorite, isInvited, type SpaceRecord } from '../../data/spaces/space'
+import { isFavorite, isSharedByOtherUser, type SpaceRecord } from '../../data/spaces/space'
 
 export const ownerships = [
   { key: 'all', label: '全部', passes: () => true },
-  { key: 'favorite', label: '收藏', passes: (space: SpaceRecord) => isFavorite(space) && !isInvited(space) },
-  { key: 'invited', label: '受邀', passes: isInvited },
+  { key: 'favorite', label: '收藏', passes: (space: SpaceRecord) => isFavorite(space) && !isSharedByOtherUser(space) },
+  { key: 'invited', label: '受邀', passes: isSharedByOtherUser },
 ] as const
 type Ownership = (typeof ownerships)[number]['key']
 

@@ -14,7 +14,7 @@ export function useSpaceList() {
   const isOfSelectedKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
   const list = useSpaces({
     pageSize: 10,
-    kind: () => kind.value || undefined,
+    getKind: () => kind.value || undefined,
     cache: createHomeCardCache(isOfSelectedKind),
   })
 

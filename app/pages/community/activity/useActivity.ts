@@ -1,4 +1,4 @@
-import { useSignedInOperations } from '../../../composables/useSignedInOperations'
+import { useOperationsThatNeedSignIn } from '../../../composables/useOperationsThatNeedSignIn'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import {
@@ -13,7 +13,7 @@ import {
 import { ACTIVITY_STATUS } from '../../../data/general/codes'
 import { parseTime } from '../../../data/general/time-labels'
 import { hasSucceeded, type ApiResponse } from '../../../services/reply'
-import { createResponseCacheByKey } from '../../../services/response-cache'
+import { createKeyedResponseCache } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
 import { SAMPLE_READ_ONLY_REASON, useSampleFallback } from '../useSampleFallback'
 import { SAMPLE_ACTIVITY } from './samples'
@@ -54,10 +54,10 @@ export const hasActiveRegistration = (activity: ActivityRecord | null): boolean 
 export function useActivity(id: string) {
   const askUser = useAskUser()
   const activity = useRecord<ActivityRecord>(() => loadActivity(id), {
-    cache: createResponseCacheByKey('community_activities', () => id),
+    cache: createKeyedResponseCache('community_activities', () => id),
   })
   const { isSample, sourceOrSample } = useSampleFallback(activity, SAMPLE_ACTIVITY, '加载失败，显示演示数据')
-  const operations = useSignedInOperations(() => (isSample.value ? SAMPLE_READ_ONLY_REASON : ''))
+  const operations = useOperationsThatNeedSignIn(() => (isSample.value ? SAMPLE_READ_ONLY_REASON : ''))
   const firstParticipants = usePagedList<ActivityParticipant>((page) => listParticipants(id, page), {
     pageSize: MAX_AVATARS,
   })

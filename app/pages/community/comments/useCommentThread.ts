@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { sendOrShowError } from '../../../composables/send-or-show-error'
-import type { useSignedInOperations } from '../../../composables/useSignedInOperations'
+import type { useOperationsThatNeedSignIn } from '../../../composables/useOperationsThatNeedSignIn'
 import { useTextDraft } from '../../../composables/useTextDraft'
 import { usePagedList } from '../../../composables/usePagedList'
 import {
@@ -33,7 +33,7 @@ export const isCommentLiked = ({ isLiked, likedStatus }: CommentRecord): boolean
 export function useCommentThread(
   postId: Id,
   options: ThreadOptions,
-  operations: ReturnType<typeof useSignedInOperations>,
+  operations: ReturnType<typeof useOperationsThatNeedSignIn>,
   /** Changes the number of comments that the page shows. `change` is negative after a deletion. */
   changeCommentCount: (change: number) => void,
 ) {

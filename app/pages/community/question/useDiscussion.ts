@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { sendOrShowError } from '../../../composables/send-or-show-error'
-import { useSignedInOperations } from '../../../composables/useSignedInOperations'
+import { useOperationsThatNeedSignIn } from '../../../composables/useOperationsThatNeedSignIn'
 import { usePagedList } from '../../../composables/usePagedList'
 import { useRecord } from '../../../composables/useRecord'
 import { isMe, isSameId } from '../../../data/community/person'
@@ -13,7 +13,7 @@ import {
 } from '../../../data/community/question'
 import { setAnswerDisliked, setLiked } from '../../../data/community/reaction'
 import { ENTITY } from '../../../data/general/codes'
-import { createResponseCacheByKey } from '../../../services/response-cache'
+import { createKeyedResponseCache } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
 import { SAMPLE_READ_ONLY_REASON, useSampleFallback } from '../useSampleFallback'
 import { SAMPLE_QUESTION } from './samples'
@@ -31,13 +31,13 @@ const getNewReactionCount = (count = 0, isAdded: boolean) => Math.max(0, count +
 export function useDiscussion(id: string) {
   const askUser = useAskUser()
   const question = useRecord<QuestionRecord>(() => getQuestion(id), {
-    cache: createResponseCacheByKey('community_questions', () => id),
+    cache: createKeyedResponseCache('community_questions', () => id),
   })
   const { isSample, sourceOrSample } = useSampleFallback(question, SAMPLE_QUESTION, '加载失败，显示演示数据')
-  const operations = useSignedInOperations(() => (isSample.value ? SAMPLE_READ_ONLY_REASON : ''))
+  const operations = useOperationsThatNeedSignIn(() => (isSample.value ? SAMPLE_READ_ONLY_REASON : ''))
   const answers = usePagedList<AnswerRecord>((page) => listAnswers(id, page), {
     pageSize: 100,
-    cache: createResponseCacheByKey('community_answers', () => id),
+    cache: createKeyedResponseCache('community_answers', () => id),
   })
   const refreshQuestionAndAnswers = () => Promise.all([question.refresh(), answers.refresh()])
 

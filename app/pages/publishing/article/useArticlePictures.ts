@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { chooseImages } from '../../../services/media-choice'
 import { getUploadErrorMessage } from '../../../services/reply'
-import { getUploadedUrl, findMovedFiles, uploadFileOnce } from '../../../services/uploaded-files'
+import { getUploadedUrl, findCurrentPaths, uploadFileOnce } from '../../../services/uploaded-files'
 import { saveChosenFile } from '../../../shell/files'
 import { log } from '../../../shell/log'
 import { isConnected, onNetworkChange } from '../../../shell/network'
@@ -39,7 +39,7 @@ export function useArticlePictures(textEditor: ReturnType<typeof useArticleEdito
     /** Updates the pictures of a restored draft: removes those whose files are lost, and uploads the others. */
     async restorePictures(): Promise<void> {
       const paths = textEditor.getLocalPictures()
-      const getCurrentPath = await findMovedFiles(paths)
+      const getCurrentPath = await findCurrentPaths(paths)
       textEditor.removePictures(paths.filter((path) => !getCurrentPath(path)))
       for (const path of paths) if (getCurrentPath(path) !== path) textEditor.replacePicture(path, getCurrentPath(path))
       uploadLocalPictures()

@@ -6,7 +6,7 @@ import {
   cartCache,
   getCart,
   removeFromCart,
-  selectInCart,
+  setCartRowsSelected,
   type CartRecord,
 } from '../../../data/shop/cart'
 import { formatVariantProperties } from '../../../data/shop/product'
@@ -129,7 +129,7 @@ export function useCart() {
    */
   async function sendSelectionChanges(selected: boolean): Promise<boolean> {
     const ids = [...selectionChanges.keys()].filter((id) => selectionChanges.get(id) === selected)
-    const reply = await getReplyOrShowError(() => selectInCart(ids, selected))
+    const reply = await getReplyOrShowError(() => setCartRowsSelected(ids, selected))
     if (reply) changeLoadedCartRows(ids, { selected })
     for (const id of ids) if (selectionChanges.get(id) === selected) selectionChanges.delete(id)
     return !!reply

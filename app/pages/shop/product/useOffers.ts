@@ -12,8 +12,8 @@ import {
   type CouponView,
 } from '../../../data/shop/coupon'
 import {
-  getRewardActivity,
-  listRewardActivities,
+  getRewardPromotion,
+  listRewardPromotions,
   type RewardActivity,
   type RewardRule,
 } from '../../../data/shop/reward'
@@ -130,12 +130,12 @@ export const isActivityForProduct = (
   (productScope === PROMOTION_SCOPE.LISTED && !!productScopeValues?.includes(productId))
 
 async function loadPromotions(productId: number): Promise<Promotion[]> {
-  const activities = getReplyRows(await listRewardActivities({ pageNo: 1, pageSize: 100 }).catch(returnNull))
+  const activities = getReplyRows(await listRewardPromotions({ pageNo: 1, pageSize: 100 }).catch(returnNull))
   const promotions = activities
     .filter((activity) => isActivityForProduct(activity, productId))
     .flatMap(formatRewardActivity)
   if (promotions.length) return promotions
-  const reply = await getRewardActivity(DEFAULT_ACTIVITY_ID).catch(returnNull)
+  const reply = await getRewardPromotion(DEFAULT_ACTIVITY_ID).catch(returnNull)
   return hasSucceeded(reply) && reply.data ? formatRewardActivity(reply.data) : []
 }
 

@@ -1,5 +1,5 @@
 import { getErrorOrOfflineMessage } from '../../../composables/send-or-show-error'
-import { bindSceneAction, createSceneAction, updateSceneAction, type SceneRecord } from '../../../data/devices/scene'
+import { bindActionToScene, createSceneAction, updateSceneAction, type SceneRecord } from '../../../data/devices/scene'
 import { convertConfigToTask, convertTaskToSceneRule } from '../../../data/devices/scene-rule'
 import type { SceneTaskRecord } from '../../../data/devices/scene-task'
 import { findCachedThingModel } from '../../../data/devices/thing-model'
@@ -38,6 +38,6 @@ export async function saveTask(task: SceneTaskRecord, scene: TaskScene): Promise
     task.id = await requireReplyData(createSceneAction(action, savedTaskIds), '创建任务失败')
     task.isUnbound = true
   } else await requireReplyData(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
-  if (task.isUnbound) await requireReplyData(bindSceneAction(scene.id!, task.id), '绑定失败')
+  if (task.isUnbound) await requireReplyData(bindActionToScene(scene.id!, task.id), '绑定失败')
   return convertConfigToTask(sceneRule, { id: task.id, name, description }, findCachedThingModel)
 }

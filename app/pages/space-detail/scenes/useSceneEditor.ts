@@ -2,7 +2,13 @@ import { onScopeDispose, ref } from 'vue'
 import { useForm } from '../../../composables/useForm'
 import { LEAVE_QUESTION } from '../../../composables/useLeaveConfirmation'
 import { useAutoRetry } from '../../../composables/useAutoRefresh'
-import { createScene, getScene, unbindSceneAction, updateScene, type SceneRecord } from '../../../data/devices/scene'
+import {
+  createScene,
+  getScene,
+  removeActionFromScene,
+  updateScene,
+  type SceneRecord,
+} from '../../../data/devices/scene'
 import { replacePlaceholderDevices, isPlaceholderDevice, type SceneTaskRecord } from '../../../data/devices/scene-task'
 import { oneAtATime } from '../../../services/one-at-a-time'
 import { isGoneError } from '../../../services/reply'
@@ -200,7 +206,7 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
         content: `确定要删除任务"${name}"吗？`,
         confirmText: '删除',
         theme: 'error',
-        onConfirm: () => unbindSceneAction(sceneId, id),
+        onConfirm: () => removeActionFromScene(sceneId, id),
         failed: '删除失败',
       })
       if (!isDeleted) return

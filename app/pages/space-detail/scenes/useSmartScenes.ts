@@ -3,7 +3,7 @@ import { sendAndGetError } from '../../../composables/send-or-show-error'
 import { usePagedList } from '../../../composables/usePagedList'
 import { withoutOfflineToasts, useAutoRefresh, useIntervalWhileShown } from '../../../composables/useAutoRefresh'
 import type { DeviceRecord } from '../../../data/devices/device'
-import { countTasks, deleteScene, enableScene, listScenes, type SceneRecord } from '../../../data/devices/scene'
+import { countTasks, deleteScene, setSceneEnabled, listScenes, type SceneRecord } from '../../../data/devices/scene'
 import { createResponseCache } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
 
@@ -60,7 +60,7 @@ export function useSmartScenes(host: SceneHost) {
 
   /** Switches a scene on or off. Resolves to true if the scene has the wanted state. */
   async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
-    const errorMessage = await sendAndGetError(() => enableScene(id, isOn), { failed: '操作失败' })
+    const errorMessage = await sendAndGetError(() => setSceneEnabled(id, isOn), { failed: '操作失败' })
     if (errorMessage) {
       // If only the reply was lost, the scene has been switched. Load the scenes to find out.
       await withoutOfflineToasts(list.refresh)
@@ -80,7 +80,7 @@ export function useSmartScenes(host: SceneHost) {
       content: `“${name}”开启后才会运行。`,
       confirmText: '开启',
       cancelText: '稍后',
-      onConfirm: () => enableScene(id, true),
+      onConfirm: () => setSceneEnabled(id, true),
       failed: '操作失败',
     })
     if (isOn) showSceneAsSwitched(id, true)

@@ -11,10 +11,10 @@ import { DOUBLE_TAP_MS } from '../shell/useAccidentalTapBlocker'
  *
  * `getBlockReason` returns why no operation is possible at the moment, as a text for the user, or "".
  *
- *     const operations = useSignedInOperations()
+ *     const operations = useOperationsThatNeedSignIn()
  *     const like = () => operations.run('like', async () => { if (await sendOrShowError(…)) … })
  */
-export function useSignedInOperations(getBlockReason = () => '') {
+export function useOperationsThatNeedSignIn(getBlockReason = () => '') {
   const page = usePage()
   const runningNames = reactive(new Set<string>())
   /**
