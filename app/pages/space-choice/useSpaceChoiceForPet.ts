@@ -36,7 +36,7 @@ export function useSpaceChoiceForPet() {
    */
   const { run: runAlone } = oneAtATime((operation: () => Promise<void>) => operation())
 
-  async function bindPet() {
+  async function bindPetToChosenSpace() {
     const texts = { loading: '绑定中...', failed: '绑定失败', refused: '绑定操作失败' }
     if (!(await sendOrShowError(() => movePetToSpace(chosenSpaceId.value!, petId), texts))) return
     showToast({ title: '绑定成功', icon: 'success', duration: TOAST_DURATION_MS })
@@ -44,14 +44,14 @@ export function useSpaceChoiceForPet() {
   }
 
   /** Returns the id of the first template for the category, or null. A space can be created without a template. */
-  const findFirstTemplateId = () =>
+  const findFirstSpaceTemplateId = () =>
     listSpaceTemplates(categoryId).then(
       (reply) => (hasSucceeded(reply) && reply.data?.[0]?.id) || null,
       () => null,
     )
 
   async function createSpaceFromTemplate(name: string) {
-    const spaceTemplateId = await findFirstTemplateId()
+    const spaceTemplateId = await findFirstSpaceTemplateId()
     const reply = await createRecord({ name, catatoryId: Number(categoryId), spaceTemplateId })
     if (hasSucceeded(reply)) chosenSpaceId.value = reply.data!
     return reply
@@ -63,17 +63,19 @@ export function useSpaceChoiceForPet() {
     isNaming.value = false
     showToast({ title: '创建成功，正在绑定...', icon: 'success', duration: TOAST_DURATION_MS })
     await new Promise((resolve) => setTimeout(resolve, TOAST_DURATION_MS))
-    await bindPet()
+    await bindPetToChosenSpace()
     // If the pet could not be added, the user can select the new space in the list and try again.
     if (!page.isClosed) void spaces.refresh()
   }
+
+  const bindPetIfSpaceIsChosen = () =>
+    chosenSpaceId.value ? runAlone(bindPetToChosenSpace) : showToast({ title: '请选择一个空间' })
 
   return {
     spaces,
     chosenSpaceId,
     isNaming,
     createSpace: (name: string) => runAlone(() => createSpaceAndBindPet(name)),
-    /** Adds the pet to the selected space. */
-    confirmBind: () => (chosenSpaceId.value ? runAlone(bindPet) : showToast({ title: '请选择一个空间' })),
+    confirmBind: bindPetIfSpaceIsChosen,
   }
 }

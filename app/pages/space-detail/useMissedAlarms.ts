@@ -7,7 +7,7 @@ import { log } from '../../shell/log'
 import { onHide } from '../../shell/page'
 import { MAX_POPUP_AGE_MS, type PageNotices } from './cards/usePageNotices'
 import type { DeviceLink } from './device-link/device-link'
-import { isSameAlarm, createNotice, type DeviceNotice } from './device-link/device-events'
+import { isSameAlarm, createEventNotice, type DeviceNotice } from './device-link/device-events'
 
 /** Alarms of devices are system notices. */
 const SYSTEM_NOTICE_TYPE = '1'
@@ -32,12 +32,12 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
   let mayHaveMissedAlarms = true
 
   /** Converts a notice into an alarm. Returns null if it isn't about an event of a device in this space. */
-  function toAlarm({ deed = '' }: NoticeRecord): DeviceNotice | null {
-    const [deviceId, eventId] = deed.split(' ')
+  function toDeviceAlarm(notice: NoticeRecord): DeviceNotice | null {
+    const [deviceId, eventId] = (notice.deed ?? '').split(' ')
     const device = link.findDevice(deviceId)
-    const { events } = link.getModel(device)
+    const { events } = link.getThingModel(device)
     return device && events.some(({ id }) => id === eventId)
-      ? createNotice({ name: device.name, events }, eventId)
+      ? createEventNotice({ name: device.name, events }, eventId)
       : null
   }
 
@@ -58,10 +58,10 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
   watch(link.devices, () => notices.dismissPopups(isAlarmOutdated))
 
   /** Whether the devices and their thing models are loaded. These contain the name and the severity of each alarm. */
-  const areDevicesReady = () => link.devices.value.length > 0 && !link.hasUnknownModels.value
+  const areDevicesLoaded = () => link.devices.value.length > 0 && !link.hasUnknownThingModels.value
 
   async function showMissedAlarms() {
-    if (!mayHaveMissedAlarms || !areDevicesReady()) return
+    if (!mayHaveMissedAlarms || !areDevicesLoaded()) return
     mayHaveMissedAlarms = false
     try {
       const [{ data }] = await withoutOfflineToasts(() =>
@@ -71,7 +71,7 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
       for (const notice of (data?.list ?? []).reverse()) {
         const age = now - Number(parseTime(notice.createTime))
         const time = Date.now() - age
-        const alarm = !notice.readStatus && age < MAX_POPUP_AGE_MS && toAlarm(notice)
+        const alarm = !notice.readStatus && age < MAX_POPUP_AGE_MS && toDeviceAlarm(notice)
         if (alarm && !isAlarmOutdated(alarm) && !wasAlarmShown(alarm, time)) notices.showMessagePopup(alarm, time)
       }
     } catch (failure) {
@@ -86,7 +86,7 @@ export function useMissedAlarms({ link, notices }: MissedAlarmsOptions): void {
     void showMissedAlarms()
   }
   watch(link.connectionCount, showAlarmsMissedBeforeConnection)
-  watch(areDevicesReady, () => void (link.connectionCount.value && showMissedAlarms()))
+  watch(areDevicesLoaded, () => void (link.connectionCount.value && showMissedAlarms()))
   // Tries again after an error. In a network that blocks websockets, only this timer loads the missed alarms, because
   // there is no connection that could start it.
   useIntervalWhileShown(RETRY_INTERVAL_MS, showMissedAlarms)

@@ -43,11 +43,12 @@ export function usePetAndDeviceBinding(space: Space) {
   /** Removes a pet or device from the space after the user has confirmed. */
   async function confirmDeleteBind(petOrDeviceId: string | number, isDevice: boolean): Promise<void> {
     const typeName = isDevice ? '设备' : '宠物'
+    const requestRemoval = () => removeObjectFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, petOrDeviceId)
     const isUnbound = await askUser({
       title: `解绑${typeName}`,
       content: `确定要解绑该${typeName}？此操作不可恢复。`,
       theme: 'error',
-      onConfirm: () => removeObjectFromSpace(space.id, isDevice ? BINDING.DEVICE : BINDING.PET, petOrDeviceId),
+      onConfirm: requestRemoval,
       failed: '解绑失败',
     })
     if (!isUnbound) return
@@ -55,7 +56,7 @@ export function usePetAndDeviceBinding(space: Space) {
     await space.refreshContents()
   }
 
-  async function bindDevice({ deviceId, id, deviceNo }: BindableDevice): Promise<void> {
+  async function addDeviceToSpace({ deviceId, id, deviceNo }: BindableDevice): Promise<void> {
     const objectId = deviceId || id || deviceNo
     if (!objectId) return showToast({ title: '设备ID不存在' })
     const texts = { loading: '绑定中...', failed: '绑定失败' }
@@ -66,8 +67,9 @@ export function usePetAndDeviceBinding(space: Space) {
   }
 
   /** Adds the selected pet to the space. */
-  async function handlePetSelected({ id }: PetRecord): Promise<void> {
-    if (!(await sendOrShowError(() => addObjectToSpace(space.id, BINDING.PET, id), { failed: '添加失败' }))) return
+  async function handlePetSelected(petToAdd: PetRecord): Promise<void> {
+    if (!(await sendOrShowError(() => addObjectToSpace(space.id, BINDING.PET, petToAdd.id), { failed: '添加失败' })))
+      return
     showToast({ title: '添加成功', icon: 'success' })
     sheet.value = 'pets'
     void space.refreshContents()
@@ -78,7 +80,7 @@ export function usePetAndDeviceBinding(space: Space) {
     bindableDevices,
     openBindingSheet,
     confirmDeleteBind,
-    bindDeviceToSpace: (device: BindableDevice) => run('bind', () => bindDevice(device)),
+    bindDeviceToSpace: (device: BindableDevice) => run('bind', () => addDeviceToSpace(device)),
     handlePetSelected,
     goToAddDevice: () =>
       void navigateTo(fillPath('/pagesC/device/add-device/add-device', { spaceId: space.id || undefined })),

@@ -15,11 +15,11 @@ export function usePetsStrip() {
   /** Vertical position at which the touch started, or null if the page was not at its top. */
   let startY: number | null = null
 
-  function startPull({ touches }: TouchEvent): void {
+  function startPullingPageDown({ touches }: TouchEvent): void {
     startY = pageElement.value.scrollTop <= 0 ? touches[0].clientY : null
   }
 
-  function updatePull({ touches }: TouchEvent): void {
+  function pullPageDown({ touches }: TouchEvent): void {
     if (startY === null) return
     const distance = touches[0].clientY - startY
     pullDistance.value = Math.min(Math.max(0, distance / 2), MAX_PULL)
@@ -27,11 +27,15 @@ export function usePetsStrip() {
     if (distance < -10) isStripOpen.value = false
   }
 
-  function endPull(): void {
+  function showPetsIfPulledFarEnough(): void {
     if (pullDistance.value >= MIN_PULL) isStripOpen.value = true
     pullDistance.value = 0
   }
 
   onPageScroll(() => void (isStripOpen.value = false))
-  return { isStripOpen, pullDistance, pull: { start: startPull, move: updatePull, end: endPull } }
+  return {
+    isStripOpen,
+    pullDistance,
+    pull: { start: startPullingPageDown, move: pullPageDown, end: showPetsIfPulledFarEnough },
+  }
 }

@@ -14,13 +14,13 @@ const REFRESH_INTERVAL_MS = 5000
 /** Creates a cache for the record of a space. It shares its data with the home tab, so that both show the same. */
 function createSpaceCache(getSpaceId: () => string): ResponseCache {
   const ownCache = createKeyedResponseCache('space', getSpaceId)
-  function saveSpaceAndHomeCard(space: unknown): void {
+  function cacheSpaceAndUpdateHomeCard(space: unknown): void {
     ownCache.setCachedData(space)
     updateSpaceInLists(getSpaceId(), space as SpaceRecord | null)
   }
   return {
     getCachedData: <Value>() => (findHomeCard(getSpaceId()) as Value | undefined) ?? ownCache.getCachedData<Value>(),
-    setCachedData: saveSpaceAndHomeCard,
+    setCachedData: cacheSpaceAndUpdateHomeCard,
   }
 }
 
@@ -60,10 +60,10 @@ export function useSpace({ id: petId = '', spaceId = '' }: Record<string, string
 
   const records = [pet, spaceRecord, contents]
   for (const record of records) useAutoRefresh(() => record)
-  function refreshRecords(): void {
+  function refreshPetAndSpace(): void {
     for (const { isGone, isLoading, refresh } of records) if (!isGone.value && !isLoading.value) void refresh()
   }
-  useIntervalWhileShown(REFRESH_INTERVAL_MS, refreshRecords)
+  useIntervalWhileShown(REFRESH_INTERVAL_MS, refreshPetAndSpace)
 
   return reactive({
     petId,

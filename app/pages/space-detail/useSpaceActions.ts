@@ -20,9 +20,9 @@ export function useSpaceActions(space: Space) {
   const { run } = useOperationsThatNeedSignIn()
   const showWarning = (message: string) => showToast({ title: message, type: 'warning', simple: true })
   /** Returns the id of the space. If it isn't known yet, shows a warning and returns undefined. */
-  const getSpaceIdOrWarn = (message: string) => space.id || void showWarning(message)
+  const getSpaceIdOrWarn = (warning: string) => space.id || void showWarning(warning)
 
-  async function addOrRemoveFavorite(): Promise<void> {
+  async function toggleSpaceFavorite(): Promise<void> {
     const spaceId = getSpaceIdOrWarn('空间信息不存在')
     if (!spaceId) return
     const previousValue = isFavorite({ isFavorite: 0, ...space.info }) ? 1 : 0
@@ -43,13 +43,14 @@ export function useSpaceActions(space: Space) {
 
   /** Ends this user's access to a space that belongs to somebody else. Only the owner can give access again. */
   async function deleteSpace(): Promise<void> {
+    const leaveSpace = () => leaveSharedSpace(space.id)
     const hasLeft = await askUser({
       title: '退出空间',
       content: `确定要退出"${space.info.name}"吗？退出后需要对方重新分享。`,
       icon: 'ri:logout-box-r-line',
       confirmText: '退出',
       theme: 'error',
-      onConfirm: () => leaveSharedSpace(space.id),
+      onConfirm: leaveSpace,
       failed: '退出失败，请稍后重试',
     })
     if (!hasLeft) return
@@ -58,8 +59,13 @@ export function useSpaceActions(space: Space) {
     void closePage(page, 500).then(() => emit('shareCreated'))
   }
 
+  function openAddPetPage(): void {
+    const spaceTempId = space.info.spaceTemplateId ?? space.pet.spaceTemplateId ?? 'null'
+    openPage('/pagesD/pet/add-pet/add-pet', { spaceId: space.id, spaceTempId })
+  }
+
   return {
-    toggleFavorite: () => run('favourite', addOrRemoveFavorite),
+    toggleFavorite: () => run('favourite', toggleSpaceFavorite),
     shareSpace,
     deleteSpace,
 
@@ -68,11 +74,7 @@ export function useSpaceActions(space: Space) {
     goToPetDetail: ({ id }: SpacePet) =>
       openPage('/pagesD/pet/pet-info-detail/pet-info-detail', { id, from: 'space-detail', spaceId: space.id }),
 
-    toAddPet: () =>
-      openPage('/pagesD/pet/add-pet/add-pet', {
-        spaceId: space.id,
-        spaceTempId: space.info.spaceTemplateId ?? space.pet.spaceTemplateId ?? 'null',
-      }),
+    toAddPet: openAddPetPage,
 
     openConsumableSelector() {
       const spaceId = getSpaceIdOrWarn('获取空间信息失败')

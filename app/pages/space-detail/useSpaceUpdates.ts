@@ -23,10 +23,10 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   const isNetworkConnected = ref(true)
   const showSecondaryModules = ref(false)
 
-  const passDevicesToLink = () => void link.setDevices(space.devices, space.areDevicesFromCache)
-  watch([() => space.devices, () => space.areDevicesFromCache], passDevicesToLink)
+  const connectToSpaceDevices = () => void link.setDevices(space.devices, space.areDevicesFromCache)
+  watch([() => space.devices, () => space.areDevicesFromCache], connectToSpaceDevices)
 
-  function handleNetworkStatus({ connected }: { connected: boolean }): void {
+  function refreshDataWhenReconnected({ connected }: { connected: boolean }): void {
     const isReconnected = connected && !isNetworkConnected.value
     isNetworkConnected.value = connected
     if (!isReconnected) return
@@ -35,8 +35,8 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   }
 
   /** Loads the data again after another page has changed the pets or devices of this space. */
-  async function handleReloadRequest({ spaceId }: { spaceId?: string | number }): Promise<void> {
-    if (!spaceId || String(spaceId) !== space.id) return
+  async function handleReloadRequest({ spaceId: changedSpaceId }: { spaceId?: string | number }): Promise<void> {
+    if (!changedSpaceId || String(changedSpaceId) !== space.id) return
     closeSheets()
     showToast({ type: 'loading', centered: true })
     link.refresh()
@@ -46,18 +46,18 @@ export function useSpaceUpdates({ space, link, closeSheets }: SpaceUpdatesOption
   const stopListening = on('reloadPetDetail', handleReloadRequest)
 
   const moduleLoadTimer = setTimeout(() => (showSecondaryModules.value = true), MODULE_LOAD_DELAY_MS)
-  function resumeUpdates(): void {
+  function resumeDeviceUpdates(): void {
     isNetworkConnected.value = true
     withoutOfflineToasts(link.resumeUpdates)
   }
-  function stopUpdates(): void {
+  function stopAllUpdates(): void {
     clearTimeout(moduleLoadTimer)
     stopListening()
     link.stopUpdates()
   }
-  onShow(resumeUpdates)
+  onShow(resumeDeviceUpdates)
   onHide(link.pauseUpdates)
-  onScopeDispose(stopUpdates)
+  onScopeDispose(stopAllUpdates)
 
-  return { isNetworkConnected, showSecondaryModules, handleNetworkStatus }
+  return { isNetworkConnected, showSecondaryModules, handleNetworkStatus: refreshDataWhenReconnected }
 }

@@ -34,14 +34,15 @@ export function useCategoryChoice() {
 
   /** Categories that are already loaded, by kind. They hardly ever change, so they are requested only once. */
   const cachedReplies = new Map<SpaceKind, ApiResponse<PageResult<CategoryRecord>>>()
+  const getSelectedKind = () => kind.value
   async function listCategories() {
-    const type = kind.value
+    const type = getSelectedKind()
     const reply = cachedReplies.get(type) ?? (await getPetCategoryPage({ pageNo: 1, pageSize: 100, type }))
     if (hasSucceeded(reply) && reply.data?.list?.length) cachedReplies.set(type, reply)
     return reply
   }
   const categories = useRecord(listCategories, {
-    getRecordKey: () => kind.value,
+    getRecordKey: getSelectedKind,
     cache: createResponseCache(() => `pet_categories_${kind.value}_`),
     failed: '加载分类失败',
   })

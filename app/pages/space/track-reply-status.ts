@@ -11,14 +11,14 @@ export async function trackEventWithReplyStatus(
   { id, catatoryId }: SpaceRecord,
   request: Promise<ApiResponse>,
 ): Promise<ApiResponse> {
-  const trackStatus = (status: unknown) =>
-    trackEventAsync(eventName, { space_id: id || '-', catatoryId: catatoryId || '-', status })
+  const trackEvent = (replyStatus: unknown) =>
+    trackEventAsync(eventName, { space_id: id || '-', catatoryId: catatoryId || '-', status: replyStatus })
   try {
     const reply = await request
-    trackStatus(reply.code)
+    trackEvent(reply.code)
     return reply
   } catch (failure) {
-    if (failure instanceof RequestFailure) trackStatus(failure.code)
+    if (failure instanceof RequestFailure) trackEvent(failure.code)
     throw failure
   }
 }

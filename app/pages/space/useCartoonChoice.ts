@@ -9,8 +9,9 @@ import type { SpaceList } from './useSpaceList'
 export function useCartoonChoice({ changeSpace }: SpaceList) {
   const isOpen = ref(false)
   const spaceId = ref(0)
-  const pets = useRecord(() => listPetsInSpace(spaceId.value), {
-    getRecordKey: () => spaceId.value,
+  const getSpaceId = () => spaceId.value
+  const pets = useRecord(() => listPetsInSpace(getSpaceId()), {
+    getRecordKey: getSpaceId,
     failed: '获取宠物列表失败',
   })
 
@@ -18,12 +19,12 @@ export function useCartoonChoice({ changeSpace }: SpaceList) {
     spaceId.value = id
     isOpen.value = true
   }
-  const closePicker = () => void (isOpen.value = false)
+  const closeCartoonPicker = () => void (isOpen.value = false)
 
   async function selectPetForCartoon({ objectId, cartoonImg }: SpaceBinding) {
     if (!cartoonImg) return showToast({ title: '该宠物暂无可用图片' })
     const id = spaceId.value
-    closePicker()
+    closeCartoonPicker()
     const isSaved = await sendOrShowError(() => copyPetCartoonToSpace(id, objectId), {
       loading: '更新中...',
       failed: '更新失败',
@@ -33,6 +34,6 @@ export function useCartoonChoice({ changeSpace }: SpaceList) {
     showToast({ title: '卡通图更新成功' })
   }
 
-  return { isOpen, spaceId, pets, editCartoonImage, closePicker, selectPetForCartoon }
+  return { isOpen, spaceId, pets, editCartoonImage, closeCartoonPicker, selectPetForCartoon }
 }
 export type CartoonChoice = ReturnType<typeof useCartoonChoice>

@@ -22,10 +22,10 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
   }
   const closeCoverSheet = () => void (isOpen.value = false)
 
-  async function uploadSpaceCover(source: MediaSource) {
+  async function uploadSpaceCover(pictureSource: MediaSource) {
     const target = space.value!
     try {
-      const [picture] = await chooseImages({ sourceType: [source] })
+      const [picture] = await chooseImages({ sourceType: [pictureSource] })
       await addPendingPicture(target.id, picture)
     } catch (failure) {
       return showToast({ title: getErrorMessage(failure, '更新失败') })
@@ -34,8 +34,8 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
   }
 
   /** Saves the URL of a picture as the cover of a space. */
-  const saveCover = (spaceToChange: SpaceRecord, cover: string) =>
-    trackEventWithReplyStatus('修改空间封面', spaceToChange, updateSpaceCover(spaceToChange.id, cover))
+  const saveCover = (spaceToChange: SpaceRecord, coverUrl: string) =>
+    trackEventWithReplyStatus('修改空间封面', spaceToChange, updateSpaceCover(spaceToChange.id, coverUrl))
 
   /**
    * Uploads the selected picture and saves it as the cover. On a slow network, the user may select another picture in
@@ -55,11 +55,12 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
   async function deleteSpaceCover() {
     const target = space.value!
     const { id, defaultSpaceImg } = target
+    const restoreDefaultCover = () => saveCover(target, defaultSpaceImg)
     const isDefault = await askUser({
       title: '删除封面',
       content: '确定要删除该空间的封面图片吗？',
       icon: 'ri:image-line',
-      onConfirm: () => saveCover(target, defaultSpaceImg),
+      onConfirm: restoreDefaultCover,
       failed: '恢复失败',
       refused: '恢复默认封面失败',
     })
@@ -73,11 +74,11 @@ export function useSpaceCover({ spaces, changeSpace }: SpaceList) {
     space,
     /** The new picture for the space in the open sheet, while it isn't uploaded yet. */
     pendingPicture: computed(() => pendingPictures.get(spaceId.value!)),
-    isUploading: (id: number) => !!pendingPictures.get(id)?.isSending,
+    isCoverUploading: (id: number) => !!pendingPictures.get(id)?.isSending,
     openCoverSheet,
     closeCoverSheet,
     uploadSpaceCover,
-    retryUpload: () => uploadCoverPicture(space.value!),
+    retryCoverUpload: () => uploadCoverPicture(space.value!),
     deleteSpaceCover,
   }
 }

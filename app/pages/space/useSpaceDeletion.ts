@@ -19,12 +19,13 @@ export function useSpaceDeletion(
 
   async function deleteSpace(space: SpaceRecord) {
     if (isSharedByOtherUser(space)) return showToast({ title: '该空间属邀请空间无法删除' })
+    const requestSpaceDeletion = () => trackEventWithReplyStatus('删除空间', space, deleteRecord(space.id))
     const isDeleted = await askUser({
       title: '确认删除',
       content: `确定要删除空间"${space.name}"吗？`,
       icon: 'ri:delete-bin-line',
       theme: 'error',
-      onConfirm: () => trackEventWithReplyStatus('删除空间', space, deleteRecord(space.id)),
+      onConfirm: requestSpaceDeletion,
       failed: '删除失败',
     })
     if (!isDeleted) return

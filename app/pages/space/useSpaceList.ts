@@ -12,30 +12,32 @@ export function useSpaceList() {
   /** Kind of spaces in the list: 1 is for animals, 2 for plants, 0 for both. */
   const kind = ref<SpaceKind | 0>(0)
   const isOfSelectedKind = ({ type }: SpaceRecord) => !kind.value || type === kind.value
+  const getSelectedKind = () => kind.value || undefined
   const list = useSpaces({
     pageSize: 10,
-    getKind: () => kind.value || undefined,
+    getKind: getSelectedKind,
     cache: createHomeCardCache(isOfSelectedKind),
   })
 
   const showRefreshedToast = () => showToast({ title: '刷新成功' })
   const page = usePage()
   /** Loads the list again after another page has changed a space. Shows a toast only if this page is visible. */
-  const refreshList = async () => void ((await list.refresh()) && (page?.isShown ?? true) && showRefreshedToast())
-  onScopeDispose(on('refreshPetList', refreshList))
-  onScopeDispose(on('refreshSpaceList', refreshList))
+  const refreshListAndShowToast = async () =>
+    void ((await list.refresh()) && (page?.isShown ?? true) && showRefreshedToast())
+  onScopeDispose(on('refreshPetList', refreshListAndShowToast))
+  onScopeDispose(on('refreshSpaceList', refreshListAndShowToast))
 
   /**
    * Changes that the backend has not confirmed yet, by space id. They are shown immediately, and stay visible if the
    * list is loaded again in the meantime.
    */
   const previews = reactive(new Map<number, Partial<SpaceRecord>>())
-  const previewChanges = (id: number, changes: Partial<SpaceRecord>) =>
-    void previews.set(id, { ...previews.get(id), ...changes })
-  function removePreviewedChange(id: number, field: keyof SpaceRecord) {
-    const { [field]: _, ...others } = previews.get(id) ?? {}
-    if (Object.keys(others).length) previews.set(id, others)
-    else previews.delete(id)
+  const showUnsavedChanges = (spaceId: number, changes: Partial<SpaceRecord>) =>
+    void previews.set(spaceId, { ...previews.get(spaceId), ...changes })
+  function hideUnsavedChange(spaceId: number, field: keyof SpaceRecord) {
+    const { [field]: _, ...others } = previews.get(spaceId) ?? {}
+    if (Object.keys(others).length) previews.set(spaceId, others)
+    else previews.delete(spaceId)
   }
 
   return {
@@ -51,8 +53,8 @@ export function useSpaceList() {
     showRefreshedToast,
     changeSpace: updateSpaceInLists,
     removeSpace: (id: number) => updateSpaceInLists(id, null),
-    previewChanges,
-    removePreviewedChange,
+    showUnsavedChanges,
+    hideUnsavedChange,
   }
 }
 export type SpaceList = ReturnType<typeof useSpaceList>

@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { shallowReactive, type ComputedRef } from 'vue'
 import { getErrorOrOfflineMessage } from '../../../composables/send-or-show-error'
 import {
   isOnline,
@@ -10,7 +10,7 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { isOutcomeUnknown } from '../../../services/reply'
 import type { CommandSender } from './command-sender'
 import type { DeviceReader } from './device-reader'
-import type { DeviceStore } from './device-store'
+import type { DeviceValueStore } from './device-store'
 import { isKnownProperty, PROPERTIES, type PropertyName, type PropertyValue } from './properties'
 import { type Question, type ToastOptions, askUser, showLoadingToast, showToast } from '../../../shell/overlays'
 
@@ -18,8 +18,8 @@ type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
 type CallReply = Awaited<ReturnType<typeof callDeviceFunction>>
 type Values = Record<string, unknown>
 
-/** Commands that a device understands. Both reject with an error message for the user, which may be empty. */
-interface DeviceCommands {
+/** Sends commands to a device. Both functions reject with an error message for the user, which may be empty. */
+interface DeviceControl {
   /**
    * Writes a property, in the device's own format. The new value is shown immediately, and the old one again if the
    * device refuses. `sideEffects` contains other properties that the device changes at the same time.
@@ -27,6 +27,7 @@ interface DeviceCommands {
   setProperty(property: string, value: unknown, sideEffects?: Values): Promise<WriteReply>
   callFunction(functionId: string, inputs?: Values): Promise<CallReply>
 }
+type SendCommand<Reply> = (device: DeviceControl) => Promise<Reply>
 
 /** A reason why an operation isn't possible. If `isRefused` is true, no command is sent and the user sees the text. */
 export type Refusal = [isRefused: boolean, text?: string]
@@ -57,7 +58,7 @@ interface OperationOptions<Reply> {
 }
 
 /** The device that a card shows and controls. The user can select another one. All values are reactive. */
-export interface CardDevice extends DeviceCommands {
+export interface CardDevice extends DeviceControl {
   /** Id of the device, or "" if there is none. */
   readonly id: string
   readonly name: string
@@ -86,10 +87,7 @@ export interface CardDevice extends DeviceCommands {
    * Sends a command for the user: checks whether it is possible, asks for confirmation and shows the result. Resolves
    * to true if the device has accepted the command.
    */
-  runOperation<Reply>(
-    sendCommands: (commands: DeviceCommands) => Promise<Reply>,
-    options: OperationOptions<Reply>,
-  ): Promise<boolean>
+  runOperation<Reply>(sendCommand: SendCommand<Reply>, options: OperationOptions<Reply>): Promise<boolean>
   /** Whether the `lock` with this name prevents an operation, because another one is running or has just finished. */
   isOperationLocked(lockName: string): boolean
 
@@ -99,39 +97,33 @@ export interface CardDevice extends DeviceCommands {
 }
 
 interface CardDeviceOptions {
-  getCurrentDevice: () => DeviceRecord | undefined
-  getAvailableDevices: () => readonly DeviceRecord[]
+  currentDevice: ComputedRef<DeviceRecord | undefined>
+  availableDevices: ComputedRef<readonly DeviceRecord[]>
   selectDevice: (deviceId: string) => Promise<void>
   reader: DeviceReader
-  store: DeviceStore
+  store: DeviceValueStore
   commandSender: CommandSender
 }
 
-export function createCardDevice({
-  getCurrentDevice,
-  getAvailableDevices,
-  selectDevice,
-  reader,
-  store,
-  commandSender,
-}: CardDeviceOptions): CardDevice {
-  const getModel = () => reader.getModel(getCurrentDevice())
+export function createCardDevice(options: CardDeviceOptions): CardDevice {
+  const { currentDevice, availableDevices, selectDevice, reader, store, commandSender } = options
+  const getCurrentDeviceId = () => currentDevice.value?.id ?? ''
+  const getThingModel = () => reader.getThingModel(currentDevice.value)
   const locks = shallowReactive(new Set<string>())
-  const getDeviceId = () => getCurrentDevice()?.id ?? ''
 
   /** Converts a reported value into the form that cards use. Returns a default if the device has reported none. */
-  function toCardValue(property: string, reportedValue: unknown): unknown {
+  function parseReportedValue(property: string, reportedValue: unknown): unknown {
     if (!isKnownProperty(property)) return reportedValue
     const { parse, defaultValue, initialValue } = PROPERTIES[property]
     if (reportedValue === undefined || reportedValue === null)
-      return store.hasKnownValues(getDeviceId()) ? defaultValue : initialValue
+      return store.hasKnownValues(getCurrentDeviceId()) ? defaultValue : initialValue
     return parse(reportedValue)
   }
 
-  const createDeviceCommands = (deviceId: string): DeviceCommands => ({
-    setProperty: (property, value, sideEffects) =>
-      commandSender.writeDeviceProperty(property, value, deviceId, sideEffects),
-    callFunction: (functionId, inputs = {}) => commandSender.callFunction(functionId, inputs, deviceId),
+  const createDeviceControl = (getDeviceId: () => string): DeviceControl => ({
+    setProperty: (property, newValue, sideEffects) =>
+      commandSender.writeDeviceProperty(property, newValue, getDeviceId(), sideEffects),
+    callFunction: (functionId, inputs = {}) => commandSender.callFunction(functionId, inputs, getDeviceId()),
   })
 
   /**
@@ -142,12 +134,9 @@ export function createCardDevice({
     else if (toast) showToast(toast.type ? toast : { ...defaults, ...toast })
   }
 
-  async function runOperation<Reply>(
-    sendCommands: (commands: DeviceCommands) => Promise<Reply>,
-    options: OperationOptions<Reply>,
-  ) {
-    const { refusals = [], question, lock, isQuiet, successToast, getErrorToast, onReplyLost } = options
-    const deviceId = getDeviceId()
+  async function runOperation<Reply>(sendCommand: SendCommand<Reply>, operationOptions: OperationOptions<Reply>) {
+    const { refusals = [], question, lock, isQuiet, successToast, getErrorToast, onReplyLost } = operationOptions
+    const deviceId = getCurrentDeviceId()
     const refusal = refusals.find(([isRefused]) => isRefused)
     if (refusal) {
       showToastWithDefaults(refusal[1], { type: 'warning', simple: true })
@@ -164,7 +153,7 @@ export function createCardDevice({
     if (lockKey) locks.add(lockKey)
     const endLoading = isQuiet ? () => {} : showLoadingToast()
     try {
-      const reply = await sendCommands(createDeviceCommands(deviceId))
+      const reply = await sendCommand(createDeviceControl(() => deviceId))
       const toast = typeof successToast === 'function' ? successToast(reply) : successToast
       if (toast) showToastWithDefaults(toast, { type: 'success', centered: true })
       else endLoading()
@@ -183,31 +172,31 @@ export function createCardDevice({
   }
 
   return {
+    ...createDeviceControl(getCurrentDeviceId),
     get id() {
-      return getDeviceId()
+      return getCurrentDeviceId()
     },
     get name() {
-      return getCurrentDevice()?.name ?? ''
+      return currentDevice.value?.name ?? ''
     },
     get isOnline() {
-      return isOnline(getCurrentDevice())
+      return isOnline(currentDevice.value)
     },
     get model() {
-      return getModel()
+      return getThingModel()
     },
     get availableDevices() {
-      return getAvailableDevices()
+      return availableDevices.value
     },
     selectDevice,
-    hasProperty: (property) => getModel().properties.some(({ id }) => id === property),
-    getValue: (property: string) => toCardValue(property, store.getShownValue(getDeviceId(), property)) as never,
-    getReportedValue: (property) => toCardValue(property, store.getReportedValue(getDeviceId(), property)) as never,
-    refreshValues: async () => !!getDeviceId() && reader.tryReadDevice(getDeviceId()),
-    previewValue: (property, value) => store.previewValue(getDeviceId(), property, value),
-    setProperty: (property, value, sideEffects) =>
-      createDeviceCommands(getDeviceId()).setProperty(property, value, sideEffects),
-    callFunction: (functionId, inputs) => createDeviceCommands(getDeviceId()).callFunction(functionId, inputs),
+    hasProperty: (property) => getThingModel().properties.some(({ id }) => id === property),
+    getValue: (property: string) =>
+      parseReportedValue(property, store.getShownValue(getCurrentDeviceId(), property)) as never,
+    getReportedValue: (property) =>
+      parseReportedValue(property, store.getReportedValue(getCurrentDeviceId(), property)) as never,
+    refreshValues: async () => !!getCurrentDeviceId() && reader.tryReadDeviceValues(getCurrentDeviceId()),
+    previewValue: (property, value) => store.showUnsentValue(getCurrentDeviceId(), property, value),
     runOperation,
-    isOperationLocked: (lockName) => locks.has(`${getDeviceId()} ${lockName}`),
+    isOperationLocked: (lockName) => locks.has(`${getCurrentDeviceId()} ${lockName}`),
   }
 }

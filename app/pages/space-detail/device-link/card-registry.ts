@@ -4,16 +4,16 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { getErrorMessage } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { createCardDevice, type CardDevice } from './card-device'
-import { readDeviceChoices, saveDeviceChoices, type PageIds } from './device-choices'
+import { readSelectedDevices, saveSelectedDevices, type PageIds } from './device-choices'
 import type { CommandSender } from './command-sender'
 import type { DeviceReader } from './device-reader'
-import type { DeviceStore } from './device-store'
+import type { DeviceValueStore } from './device-store'
 
 /** The id of a card, and a test that finds the devices that it can control. */
 export interface CardRequirements {
   id: string
   /** Whether the card can control devices with this thing model. */
-  supportsProduct: (model: ThingModel) => boolean
+  supportsProduct: (productModel: ThingModel) => boolean
 }
 
 /** After the user has selected another device, the page is blocked for at most this time while its values load. */
@@ -21,15 +21,15 @@ const MAX_WAIT_MS = 3000
 
 interface CardRegistryOptions {
   reader: DeviceReader
-  store: DeviceStore
+  store: DeviceValueStore
   commandSender: CommandSender
   /** Returns the pet and space of the page. The selected devices are stored for them. */
-  getPageIds: () => PageIds
+  getPetAndSpaceIds: () => PageIds
 }
 
 /** Registers the cards of the space page, and decides which device each of them controls. */
-export function createCardRegistry({ reader, store, commandSender, getPageIds }: CardRegistryOptions) {
-  const { devices, getModel, readDevice } = reader
+export function createCardRegistry({ reader, store, commandSender, getPetAndSpaceIds }: CardRegistryOptions) {
+  const { devices, getThingModel, readDeviceValues } = reader
   const cards = new Map<string, CardDevice>()
   /**
    * Device id for each card id. A card keeps its device as long as that is in the space, whether the user or the app
@@ -37,16 +37,16 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
    */
   const currentDeviceIds = shallowReactive<Record<string, string>>({})
   /** Device ids that the user has selected, now or on an earlier visit, for each card id. */
-  let savedChoices: Record<string, string> = {}
+  let savedDeviceIds: Record<string, string> = {}
   /** Whether a card is waiting for the first values of a newly selected device. */
   const isDeviceSwitching = ref(false)
 
   /** Registers a card and returns the device that it controls. */
   function addCard({ id: cardId, supportsProduct }: CardRequirements): CardDevice {
-    const availableDevices = computed(() => devices.value.filter((device) => supportsProduct(getModel(device))))
+    const availableDevices = computed(() => devices.value.filter((device) => supportsProduct(getThingModel(device))))
     const currentDevice = computed(() => {
       const findAvailableDevice = (deviceId: string) => availableDevices.value.find(({ id }) => id === deviceId)
-      const lastChosen = findAvailableDevice(savedChoices[cardId])
+      const lastChosen = findAvailableDevice(savedDeviceIds[cardId])
       return (
         findAvailableDevice(currentDeviceIds[cardId]) ??
         (isOnline(lastChosen) ? lastChosen : undefined) ??
@@ -56,7 +56,7 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
     })
 
     async function selectDevice(deviceId: string): Promise<void> {
-      const runningRead = readDevice(deviceId).catch((failure) =>
+      const runningRead = readDeviceValues(deviceId).catch((failure) =>
         showToast({ title: getErrorMessage(failure, ''), type: 'error', simple: true }),
       )
       if (!store.hasKnownValues(deviceId)) {
@@ -65,13 +65,13 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
         isDeviceSwitching.value = false
       }
       currentDeviceIds[cardId] = deviceId
-      savedChoices = { ...savedChoices, [cardId]: deviceId }
-      saveDeviceChoices(getPageIds(), savedChoices)
+      savedDeviceIds = { ...savedDeviceIds, [cardId]: deviceId }
+      saveSelectedDevices(getPetAndSpaceIds(), savedDeviceIds)
     }
 
     const device = createCardDevice({
-      getCurrentDevice: () => currentDevice.value,
-      getAvailableDevices: () => availableDevices.value,
+      currentDevice,
+      availableDevices,
       selectDevice,
       reader,
       store,
@@ -93,6 +93,6 @@ export function createCardRegistry({ reader, store, commandSender, getPageIds }:
     devicesByCard: cards as ReadonlyMap<string, CardDevice>,
     preventAutomaticDeviceChanges,
     /** Loads the devices that the user selected on earlier visits. */
-    loadSavedDeviceChoices: () => void (savedChoices = readDeviceChoices(getPageIds())),
+    loadSelectedDevices: () => void (savedDeviceIds = readSelectedDevices(getPetAndSpaceIds())),
   }
 }

@@ -2,7 +2,7 @@ import { callDeviceFunction, isOnline, setDeviceProperty } from '../../../data/d
 import { isOutcomeUnknown, hasSucceeded } from '../../../services/reply'
 import { createLatestOnlyQueue } from '../../../services/latest-only-queue'
 import type { DeviceReader } from './device-reader'
-import { isSameValue, type DeviceStore } from './device-store'
+import { isSameValue, type DeviceValueStore } from './device-store'
 import { createLampCommandQueue } from './lamp-queue'
 
 type WriteReply = Awaited<ReturnType<typeof setDeviceProperty>>
@@ -15,7 +15,7 @@ interface PropertyWrite {
 /** Writing one of these properties replaces the other, because a light shows either a favourite or another colour. */
 const COLOUR_PROPERTIES = ['light_color', 'favorite_color_index']
 /** Commands with the same key are sent one after the other. */
-const buildQueueKey = (deviceId: string, propertyId: string) =>
+const buildCommandQueueKey = (deviceId: string, propertyId: string) =>
   `${deviceId} ${COLOUR_PROPERTIES.includes(propertyId) ? 'colour' : propertyId}`
 
 /**
@@ -25,7 +25,7 @@ const buildQueueKey = (deviceId: string, propertyId: string) =>
 const MAX_TRIES = 3
 
 /** Sends commands to devices: writes properties and calls functions. */
-export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader, store: DeviceStore) {
+export function createCommandSender({ findDevice, tryReadDeviceValues }: DeviceReader, store: DeviceValueStore) {
   const sendLatest = createLatestOnlyQueue<WriteReply>()
   const sendInLampOrder = createLampCommandQueue()
   /** The latest value that the user has chosen, by queue key. */
@@ -35,8 +35,8 @@ export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader,
    * Writes a property. A slow request may reach the device after a newer one and overwrite its value. In that case the
    * newer value is written again.
    */
-  async function writeValue(deviceId: string, { propertyId, value }: PropertyWrite): Promise<WriteReply> {
-    const queueKey = buildQueueKey(deviceId, propertyId)
+  async function sendWriteRequest(deviceId: string, { propertyId, value }: PropertyWrite): Promise<WriteReply> {
+    const queueKey = buildCommandQueueKey(deviceId, propertyId)
     const thisWrite = latestWrites.get(queueKey)!
     thisWrite.isSent = true
     try {
@@ -56,15 +56,15 @@ export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader,
 
   /** Writes the user's latest value again if a late request has overwritten it. */
   async function resendLatestValueIfOverwritten(deviceId: string, lateWrite: PropertyWrite): Promise<void> {
-    const queueKey = buildQueueKey(deviceId, lateWrite.propertyId)
+    const queueKey = buildCommandQueueKey(deviceId, lateWrite.propertyId)
     const latestWrite = latestWrites.get(queueKey)!
     const isValueReported = ({ propertyId, value }: PropertyWrite) =>
       isSameValue(propertyId, store.getReportedValue(deviceId, propertyId), value)
     for (let tries = 0; tries < MAX_TRIES; tries++) {
-      const wasRead = await tryReadDevice(deviceId)
+      const wasRead = await tryReadDeviceValues(deviceId)
       const isOverwritten = !wasRead || (isValueReported(lateWrite) && !isValueReported(latestWrite))
       if (!isOverwritten || latestWrite !== latestWrites.get(queueKey)) return
-      await sendLatest(queueKey, () => writeValue(deviceId, latestWrite)).catch(() => {})
+      await sendLatest(queueKey, () => sendWriteRequest(deviceId, latestWrite)).catch(() => {})
     }
   }
 
@@ -81,27 +81,27 @@ export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader,
     if (!deviceId) throw new Error('未选中设备')
     if (!findDevice(deviceId)) throw new Error('设备不存在')
     if (!isOnline(findDevice(deviceId))) throw new Error('设备离线，无法控制')
-    const command = store.addCommand(deviceId, propertyId, value, sideEffects)
-    function queueWrite() {
-      const queueKey = buildQueueKey(deviceId, propertyId)
+    const command = store.createPendingCommand(deviceId, propertyId, value, sideEffects)
+    function queuePropertyWrite() {
+      const queueKey = buildCommandQueueKey(deviceId, propertyId)
       latestWrites.set(queueKey, { propertyId, value })
-      return sendLatest(queueKey, () => writeValue(deviceId, { propertyId, value }))
+      return sendLatest(queueKey, () => sendWriteRequest(deviceId, { propertyId, value }))
     }
     try {
-      const reply = await sendInLampOrder(deviceId, propertyId, queueWrite)
+      const reply = await sendInLampOrder(deviceId, propertyId, queuePropertyWrite)
       command.markCommandAccepted(reply.data?.[0])
       // Writing one property can change others, for example the colour when another lamp is selected.
-      if (!reply.data?.[0]) void tryReadDevice(deviceId)
+      if (!reply.data?.[0]) void tryReadDeviceValues(deviceId)
       return reply
     } catch (failure) {
       // If only the reply was lost, the device may have executed the command. Its values show that.
-      const runningRead = isOutcomeUnknown(failure) && tryReadDevice(deviceId)
-      if ((await runningRead) && command.areNewValuesReported()) {
+      const runningRead = isOutcomeUnknown(failure) && tryReadDeviceValues(deviceId)
+      if ((await runningRead) && command.areCommandValuesReported()) {
         command.markCommandAccepted()
         return { code: 0 }
       }
       command.markCommandRefused()
-      if (!runningRead) void tryReadDevice(deviceId)
+      if (!runningRead) void tryReadDeviceValues(deviceId)
       throw failure
     }
   }
@@ -111,7 +111,7 @@ export function createCommandSender({ findDevice, tryReadDevice }: DeviceReader,
     if (!deviceId) throw new Error('请先选择设备')
     const reply = await callDeviceFunction(deviceId, functionId, inputs)
     if (!hasSucceeded(reply)) throw new Error(reply.msg ?? '')
-    void tryReadDevice(deviceId)
+    void tryReadDeviceValues(deviceId)
     return reply
   }
 

@@ -13,15 +13,16 @@ export interface PageIds {
 const CHOICES_KEY = 'component_device_selections'
 
 /** Returns the device ids that the user has selected in a space, by card id. */
-export function readDeviceChoices({ petId, spaceId }: PageIds): Record<string, string> {
+export function readSelectedDevices({ petId, spaceId }: PageIds): Record<string, string> {
   const saved = storage.get<Record<string, unknown> | null>(CHOICES_KEY)
   // Ids are compared as text, because the stored ones may be numbers.
   if (!saved || String(saved.petId) !== petId || String(saved.spaceId) !== spaceId) return {}
-  const choices = Object.entries(saved).filter(([key, id]) => key.endsWith('DeviceId') && id)
-  return Object.fromEntries(choices.map(([key, id]) => [key.replace(/DeviceId$/, ''), String(id)]))
+  const deviceFields = Object.entries(saved).filter(([key, id]) => key.endsWith('DeviceId') && id)
+  return Object.fromEntries(deviceFields.map(([key, id]) => [key.replace(/DeviceId$/, ''), String(id)]))
 }
 
-export function saveDeviceChoices(pageIds: PageIds, choices: Record<string, string>): void {
-  const deviceFields = Object.entries(choices).map(([card, id]) => [`${card}DeviceId`, id])
-  storage.trySet(CHOICES_KEY, { ...pageIds, ...Object.fromEntries(deviceFields), timestamp: Date.now() })
+/** Stores the devices that the user has selected in a space. */
+export function saveSelectedDevices({ petId, spaceId }: PageIds, deviceIdsByCard: Record<string, string>): void {
+  const deviceFields = Object.entries(deviceIdsByCard).map(([card, id]) => [`${card}DeviceId`, id])
+  storage.trySet(CHOICES_KEY, { petId, spaceId, ...Object.fromEntries(deviceFields), timestamp: Date.now() })
 }

@@ -33,7 +33,7 @@ const getMessageBody = ({ payload, data }: DeviceFrame): Record<string, unknown>
 export const findDeviceId = (topic: string): string | undefined => /^\/device\/[^/]+\/([^/]+)\//.exec(topic)?.[1]
 
 /** Returns the property values in a message, or null if there are none. */
-export function findProperties(frame: DeviceFrame): Record<string, unknown> | null {
+export function findPropertyValues(frame: DeviceFrame): Record<string, unknown> | null {
   const body = getMessageBody(frame)
   const properties = body.properties ?? body
   return isRecord(properties) ? properties : null
@@ -78,7 +78,7 @@ interface EventDevice {
  * Creates a notice for a device event. Returns null if the event is neither a warning nor an emergency. `body` is the
  * event as the device has sent it.
  */
-export function createNotice(
+export function createEventNotice(
   device: EventDevice,
   eventId: string,
   body: Record<string, unknown> = {},
@@ -113,6 +113,6 @@ export function createEventParser(getDevice: (deviceId: string) => EventDevice) 
     const { name, events } = getDevice(deviceId)
     const headers = isRecord(body.headers) ? (body.headers as DeviceFrame['headers']) : undefined
     const deviceName = headers?.deviceName || frame.headers?.deviceName || name || '设备'
-    return createNotice({ name: deviceName, events }, eventId, body)
+    return createEventNotice({ name: deviceName, events }, eventId, body)
   }
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DeviceLink } from './device-link'
-import { createDelayedReply, createDeviceRecord, FakeSocket, createModel, createTestSpace } from './testing'
+import { createDelayedReply, createDeviceRecord, FakeSocket, createThingModel, createTestSpace } from './testing'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -158,7 +158,7 @@ test('gives a card the first suitable online device, until the user selects anot
     createDeviceRecord('one', { productId: 'lamp' }),
     createDeviceRecord('two', { productId: 'lamp' }),
   ])
-  const lamp = { code: 0, data: { metadata: createModel('light_on') } }
+  const lamp = { code: 0, data: { metadata: createThingModel('light_on') } }
   space.replies['GET /app-api/iot/device/product/lamp'] = lamp
   const card = { id: 'light', supportsProduct: ({ properties }: { properties: unknown[] }) => properties.length > 0 }
   const openPage = async () => {

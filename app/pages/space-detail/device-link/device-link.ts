@@ -6,14 +6,14 @@ import type { PageIds } from './device-choices'
 import { createReportReceiver } from './report-receiver'
 import { createCommandSender } from './command-sender'
 import { createDeviceReader } from './device-reader'
-import { createDeviceStore } from './device-store'
+import { createDeviceValueStore } from './device-store'
 import type { DeviceNotice } from './device-events'
 
 const REFRESH_INTERVAL_MS = 3000
 
 export interface DeviceLinkOptions {
   /** Returns the pet and space of the page. The devices that the user selects are stored for them. */
-  getPageIds: () => PageIds
+  getPetAndSpaceIds: () => PageIds
   /** Returns the ids of the devices whose readings are shown next to the space's picture. */
   getSensorDeviceIds: () => readonly string[]
   showMessagePopup: (notice: DeviceNotice) => void
@@ -25,40 +25,42 @@ export interface DeviceLinkOptions {
  */
 export function createDeviceLink(options: DeviceLinkOptions) {
   const sessionNumber = getCurrentSessionId()
-  const store = createDeviceStore()
+  const store = createDeviceValueStore()
   const reader = createDeviceReader(store)
   const reportReceiver = createReportReceiver(reader, store, options.showMessagePopup)
   const commandSender = createCommandSender(reader, store)
-  const cardRegistry = createCardRegistry({ reader, store, commandSender, getPageIds: options.getPageIds })
-  const { devices, findDevice, getModel, tryReadDevice } = reader
+  const { getPetAndSpaceIds } = options
+  const cardRegistry = createCardRegistry({ reader, store, commandSender, getPetAndSpaceIds })
+  const { devices, findDevice, getThingModel, tryReadDeviceValues } = reader
   const { devicesByCard, addCard, isDeviceSwitching } = cardRegistry
 
   let isPageShown = false
   let timer: ReturnType<typeof setInterval> | undefined
 
   /** Requests the values of all devices that the page shows, and the states of all devices. */
-  const refreshDevices = () =>
+  const refreshShownDevices = () =>
     reader.refreshDevices([...[...devicesByCard.values()].map((device) => device.id), ...options.getSensorDeviceIds()])
 
-  function connect(): void {
-    if (isPageShown && devices.value.length) reportReceiver.connect()
+  /** Opens a new websocket if the page is visible and has devices. */
+  function connectToShownDevices(): void {
+    if (isPageShown && devices.value.length) reportReceiver.openNewWebSocket()
   }
 
   return {
     devices,
     isDeviceSwitching,
     findDevice,
-    getModel,
+    getThingModel,
     addCard,
     devicesByCard,
-    refresh: refreshDevices,
+    refresh: refreshShownDevices,
     connectionCount: reportReceiver.connectionCount,
 
     /** Returns the last value that a device has reported for a property, or undefined. Reactive. */
     getReportedValue: store.getReportedValue,
 
     /** Whether the thing model of a device is still missing, so that its cards can't be shown yet. */
-    hasUnknownModels: reader.hasUnknownModels,
+    hasUnknownThingModels: reader.hasUnknownThingModels,
 
     /**
      * Sets the devices of the space. Resolves when their thing models and values are loaded. If the list comes from the
@@ -66,16 +68,17 @@ export function createDeviceLink(options: DeviceLinkOptions) {
      */
     async setDevices(newDevices: readonly DeviceRecord[], areFromCache = false): Promise<void> {
       const isFirst = !devices.value.length
-      for (const { id } of devices.value) if (!newDevices.some((device) => device.id === id)) store.removeDevice(id)
+      for (const { id } of devices.value)
+        if (!newDevices.some((device) => device.id === id)) store.removeReportedValues(id)
       const addedDevices = newDevices.filter(({ id }) => !findDevice(id))
-      cardRegistry.loadSavedDeviceChoices()
+      cardRegistry.loadSelectedDevices()
       for (const { id } of addedDevices) store.restoreCachedValues(id)
       devices.value = newDevices
       reportReceiver.followDevices(newDevices)
-      if (isFirst) connect()
+      if (isFirst) connectToShownDevices()
 
-      const runningReads = addedDevices.map(({ id }) => tryReadDevice(id))
-      await reader.loadModels()
+      const runningReads = addedDevices.map(({ id }) => tryReadDeviceValues(id))
+      await reader.loadMissingThingModels()
       if (!areFromCache) cardRegistry.preventAutomaticDeviceChanges()
       await Promise.all(runningReads)
     },
@@ -86,20 +89,20 @@ export function createDeviceLink(options: DeviceLinkOptions) {
      */
     resumeUpdates(): void {
       isPageShown = true
-      reader.clearPendingReads()
-      refreshDevices()
-      connect()
+      reader.forgetUnansweredRequests()
+      refreshShownDevices()
+      connectToShownDevices()
       clearInterval(timer)
       let lastTick = Date.now()
-      function refreshDevicesAndConnection() {
+      function refreshDevicesAndReconnectIfNeeded() {
         const now = Date.now()
         // If much more time has passed than expected, the phone was asleep and the connection is probably dead.
-        if (now - lastTick > 3 * REFRESH_INTERVAL_MS) connect()
-        else reportReceiver.reconnectIfDead()
+        if (now - lastTick > 3 * REFRESH_INTERVAL_MS) connectToShownDevices()
+        else reportReceiver.reconnectIfWebSocketIsDead()
         lastTick = now
-        withoutOfflineToasts(refreshDevices)
+        withoutOfflineToasts(refreshShownDevices)
       }
-      timer = setInterval(refreshDevicesAndConnection, REFRESH_INTERVAL_MS)
+      timer = setInterval(refreshDevicesAndReconnectIfNeeded, REFRESH_INTERVAL_MS)
     },
 
     /** Call this when the page is hidden. Stops the refresh. The websocket stays open, so that alarms still arrive. */
@@ -115,7 +118,7 @@ export function createDeviceLink(options: DeviceLinkOptions) {
       isPageShown = false
       clearInterval(timer)
       reportReceiver.disconnect()
-      store.clearTimers()
+      store.clearPendingValueTimers()
     },
   }
 }

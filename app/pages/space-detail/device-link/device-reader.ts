@@ -9,13 +9,13 @@ import {
 import { findCachedThingModel, loadThingModel, EMPTY_THING_MODEL } from '../../../data/devices/thing-model'
 import { isTemporaryError, hasSucceeded } from '../../../services/reply'
 import { log } from '../../../shell/log'
-import type { DeviceStore } from './device-store'
+import type { DeviceValueStore } from './device-store'
 
 /** After this time, a device is requested again although the previous request has no reply yet. */
 const READ_TIMEOUT_MS = 10_000
 
 /** Holds the devices of a space, and requests their values, states and thing models from the backend. */
-export function createDeviceReader(store: DeviceStore) {
+export function createDeviceReader(store: DeviceValueStore) {
   const devices = shallowRef<readonly DeviceRecord[]>([])
   const findDevice = (deviceId: string) => devices.value.find(({ id }) => id === deviceId)
   /** Start time of each request for values that has no reply yet, by device id. */
@@ -24,8 +24,8 @@ export function createDeviceReader(store: DeviceStore) {
   let hasChanged = false
 
   /** Requests the values of a device. Rejects with an error message for the user. */
-  async function readDevice(deviceId: string): Promise<void> {
-    const saveReply = store.createReplySaver(deviceId)
+  async function readDeviceValues(deviceId: string): Promise<void> {
+    const requestTime = store.getRequestTime()
     pendingReads.set(deviceId, Date.now())
     const reply = await getLatestProperties(deviceId)
       .catch((failure: { statusCode?: number; code?: unknown }) => {
@@ -36,12 +36,12 @@ export function createDeviceReader(store: DeviceStore) {
       .finally(() => pendingReads.delete(deviceId))
     if (!hasSucceeded(reply) || !Array.isArray(reply.data)) throw new Error('数据格式错误')
     // The device may have left the space in the meantime.
-    if (findDevice(deviceId) && saveReply(reply.data)) hasChanged = true
+    if (findDevice(deviceId) && store.saveRequestedValues(deviceId, reply.data, requestTime)) hasChanged = true
   }
 
-  /** Like `readDevice()`, but never rejects. Resolves to false after an error. */
-  const tryReadDevice = (deviceId: string) =>
-    readDevice(deviceId).then(
+  /** Like `readDeviceValues()`, but never rejects. Resolves to false after an error. */
+  const tryReadDeviceValues = (deviceId: string) =>
+    readDeviceValues(deviceId).then(
       () => true,
       () => false,
     )
@@ -52,7 +52,7 @@ export function createDeviceReader(store: DeviceStore) {
     const productIds = new Set(devices.value.map(({ productId }) => productId))
     return [...productIds].filter((id) => id && !findCachedThingModel(id) && !productsWithoutModel.has(id))
   })
-  const loadModel = (productId: string) =>
+  const tryLoadThingModel = (productId: string) =>
     loadThingModel(productId).then(
       (model) => void (model ?? productsWithoutModel.add(productId)),
       (failure) => {
@@ -61,7 +61,7 @@ export function createDeviceReader(store: DeviceStore) {
       },
     )
   /** Loads the missing thing models. After a temporary error, the next refresh tries again. */
-  const loadModels = () => Promise.all(unloadedProductIds.value.map(loadModel))
+  const loadMissingThingModels = () => Promise.all(unloadedProductIds.value.map(tryLoadThingModel))
 
   /**
    * When the state of each device was reported or requested. `clock` counts these events, so that an older state never
@@ -70,9 +70,9 @@ export function createDeviceReader(store: DeviceStore) {
   const stateTimes = new Map<string, number>()
   let clock = 0
 
-  function setDeviceStates(states: ReadonlyMap<string, DeviceState>, time = ++clock): void {
-    const newerStates = new Map([...states].filter(([id]) => (stateTimes.get(id) ?? 0) <= time))
-    for (const id of newerStates.keys()) stateTimes.set(id, time)
+  function setDeviceStates(states: ReadonlyMap<string, DeviceState>, reportTime = ++clock): void {
+    const newerStates = new Map([...states].filter(([id]) => (stateTimes.get(id) ?? 0) <= reportTime))
+    for (const id of newerStates.keys()) stateTimes.set(id, reportTime)
     const isStateOutdated = (device: DeviceRecord) =>
       newerStates.has(device.id) && newerStates.get(device.id) !== stateOf(device)
     if (!devices.value.some(isStateOutdated)) return
@@ -92,12 +92,12 @@ export function createDeviceReader(store: DeviceStore) {
   return {
     devices,
     findDevice,
-    getModel: (device: DeviceRecord | undefined) =>
+    getThingModel: (device: DeviceRecord | undefined) =>
       (device && findCachedThingModel(device.productId)) || EMPTY_THING_MODEL,
-    readDevice,
-    tryReadDevice,
-    loadModels,
-    hasUnknownModels: computed(() => unloadedProductIds.value.length > 0),
+    readDeviceValues,
+    tryReadDeviceValues,
+    loadMissingThingModels,
+    hasUnknownThingModels: computed(() => unloadedProductIds.value.length > 0),
     setDeviceStates,
 
     /**
@@ -107,9 +107,9 @@ export function createDeviceReader(store: DeviceStore) {
     async refreshDevices(deviceIds: Iterable<string>): Promise<void> {
       if (!devices.value.length) return
       for (const id of new Set(deviceIds)) {
-        if (findDevice(id) && Date.now() - (pendingReads.get(id) ?? 0) > READ_TIMEOUT_MS) void tryReadDevice(id)
+        if (findDevice(id) && Date.now() - (pendingReads.get(id) ?? 0) > READ_TIMEOUT_MS) void tryReadDeviceValues(id)
       }
-      void loadModels()
+      void loadMissingThingModels()
       await loadDeviceStates()
     },
     /** Returns whether replies have contained new values since the last call of this function. */
@@ -122,7 +122,7 @@ export function createDeviceReader(store: DeviceStore) {
      * Forgets the requests that have no reply yet, because their replies may be lost. So the next refresh requests the
      * values of all devices again.
      */
-    clearPendingReads: () => pendingReads.clear(),
+    forgetUnansweredRequests: () => pendingReads.clear(),
   }
 }
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createDeviceStore } from './device-store'
+import { createDeviceValueStore } from './device-store'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-type Store = ReturnType<typeof createDeviceStore>
+type Store = ReturnType<typeof createDeviceValueStore>
 const createStore = (values: Record<string, unknown>) => {
-  const store = createDeviceStore()
+  const store = createDeviceValueStore()
   store.setReportedValues('a', values)
   return store
 }
@@ -15,7 +15,7 @@ const getLight = (store: Store) => store.getShownValue('a', 'light_on')
 
 test('shows a chosen value until the device has reported it, then shows what the device reports', () => {
   const store = createStore({ light_on: false, fan_gear: 1 })
-  const commands = [store.addCommand('a', 'light_on', true), store.addCommand('a', 'fan_gear', 3)]
+  const commands = [store.createPendingCommand('a', 'light_on', true), store.createPendingCommand('a', 'fan_gear', 3)]
   const getShownValues = () => [getLight(store), store.getShownValue('a', 'fan_gear')]
   expect(getShownValues()).toEqual([true, 3])
   report(store, { light_on: false, fan_gear: 1 })
@@ -30,17 +30,17 @@ test('shows a chosen value until the device has reported it, then shows what the
 
 test('ignores the reply to a request that was sent before the command', () => {
   const store = createStore({ light_on: false })
-  const saveReply = store.createReplySaver('a')
+  const requestTime = store.getRequestTime()
   report(store, { light_on: true })
-  store.addCommand('a', 'light_on', false).markCommandAccepted()
-  saveReply([{ property: 'light_on', value: false }])
+  store.createPendingCommand('a', 'light_on', false).markCommandAccepted()
+  store.saveRequestedValues('a', [{ property: 'light_on', value: false }], requestTime)
   report(store, { light_on: true })
   expect(getLight(store)).toBe(false)
 })
 
 test('shows the reported value again if the device has not executed a command after ten seconds', () => {
   const store = createStore({ light_on: false })
-  store.addCommand('a', 'light_on', true).markCommandAccepted()
+  store.createPendingCommand('a', 'light_on', true).markCommandAccepted()
   report(store, { light_on: false })
   vi.advanceTimersByTime(9999)
   expect(getLight(store)).toBe(true)
@@ -50,8 +50,8 @@ test('shows the reported value again if the device has not executed a command af
 
 test('shows the second of two quick commands while the device still reports the first', () => {
   const store = createStore({ light_on: false })
-  const on = store.addCommand('a', 'light_on', true)
-  const off = store.addCommand('a', 'light_on', false)
+  const on = store.createPendingCommand('a', 'light_on', true)
+  const off = store.createPendingCommand('a', 'light_on', false)
   on.markCommandAccepted()
   report(store, { light_on: false })
   off.markCommandAccepted()
@@ -70,7 +70,10 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
   ['none works, the first answers last', ['off', 'on'], { on: false, off: false }, false],
 ])('handles two commands without a reply: %s', (_, repliesInOrder, isAccepted, shown) => {
   const store = createStore({ light_on: false })
-  const commands = { on: store.addCommand('a', 'light_on', true), off: store.addCommand('a', 'light_on', false) }
+  const commands = {
+    on: store.createPendingCommand('a', 'light_on', true),
+    off: store.createPendingCommand('a', 'light_on', false),
+  }
   for (const command of repliesInOrder) {
     if (isAccepted[command]) commands[command].markCommandAccepted()
     else commands[command].markCommandRefused()
@@ -82,33 +85,35 @@ test.each<[string, ('on' | 'off')[], Record<'on' | 'off', boolean>, boolean]>([
 
 test('remembers that a device has confirmed a command before the reply arrived', () => {
   const store = createStore({ light_on: false })
-  const command = store.addCommand('a', 'light_on', true)
-  expect(command.areNewValuesReported()).toBe(false)
+  const command = store.createPendingCommand('a', 'light_on', true)
+  expect(command.areCommandValuesReported()).toBe(false)
   report(store, { light_on: true })
   report(store, { light_on: true })
-  expect(command.areNewValuesReported()).toBe(true)
+  expect(command.areCommandValuesReported()).toBe(true)
 })
 
 test('uses the reply to the latest request, and prefers values that were reported since', () => {
   const store = createStore({})
-  const [first, second] = [store.createReplySaver('a'), store.createReplySaver('a')]
+  const [firstRequestTime, secondRequestTime] = [store.getRequestTime(), store.getRequestTime()]
   report(store, { filter_gear: 5 })
-  second([
-    { property: 'fan_gear', value: 2 },
-    { property: 'filter_gear', value: 1 },
-  ])
-  first([
+  const firstReply = [
     { property: 'fan_gear', value: 1 },
     { property: 'wave_gear', value: 1 },
-  ])
+  ]
+  const secondReply = [
+    { property: 'fan_gear', value: 2 },
+    { property: 'filter_gear', value: 1 },
+  ]
+  store.saveRequestedValues('a', secondReply, secondRequestTime)
+  store.saveRequestedValues('a', firstReply, firstRequestTime)
   expect(['fan_gear', 'filter_gear'].map((id) => store.getShownValue('a', id))).toEqual([2, 5])
 })
 
 test('removes the values chosen for one lamp when another lamp is selected', () => {
   const store = createStore({ light_ctrl_sele_silent: 0, light_brightness: 30 })
   const getBrightness = () => store.getShownValue('a', 'light_brightness')
-  store.previewValue('a', 'light_brightness', 70)
-  const lamp = store.addCommand('a', 'light_ctrl_sele_silent', 1)
+  store.showUnsentValue('a', 'light_brightness', 70)
+  const lamp = store.createPendingCommand('a', 'light_ctrl_sele_silent', 1)
   lamp.markCommandAccepted({ light_brightness: 40 })
   expect(getBrightness()).toBe(40)
   report(store, { light_ctrl_sele_silent: 0, light_brightness: 30 })
@@ -116,7 +121,7 @@ test('removes the values chosen for one lamp when another lamp is selected', () 
 
   // Another phone selects the third lamp.
   report(store, { light_ctrl_sele_silent: 1 })
-  store.previewValue('a', 'light_brightness', 70)
+  store.showUnsentValue('a', 'light_brightness', 70)
   report(store, { light_ctrl_sele_silent: 2, light_brightness: 10 })
   expect(getBrightness()).toBe(10)
 })

@@ -22,11 +22,12 @@ export const LAMP_PROPERTIES = [
   'favorite_color_index',
 ]
 
-const normalizeValue = (property: string, value: unknown) =>
+/** Converts a value into the type that cards use, because devices use several formats for the same value. */
+const toComparableValue = (property: string, value: unknown) =>
   isKnownProperty(property) ? PROPERTIES[property].parse(value) : value
-/** Whether two reported values mean the same, such as `true` and 1. Devices use several formats. */
+/** Whether two reported values mean the same, such as `true` and 1. */
 export const isSameValue = (property: string, value: unknown, otherValue: unknown) =>
-  JSON.stringify(normalizeValue(property, value)) === JSON.stringify(normalizeValue(property, otherValue))
+  JSON.stringify(toComparableValue(property, value)) === JSON.stringify(toComparableValue(property, otherValue))
 
 /** A value that the user has chosen for a property. It is shown until the device has reported it. */
 interface PendingValue {
@@ -66,7 +67,7 @@ interface ReportedState {
  * chosen value is shown immediately. It is removed when the device refuses it or has reported it, but at the latest
  * after ten seconds.
  */
-export function createDeviceStore() {
+export function createDeviceValueStore() {
   const reportedStates = shallowReactive(new Map<string, ReportedState>())
   const pendingValues = shallowReactive(new Map<string, PendingValue>())
   /** Counts reports, requests and commands. The number that each of them gets tells which came first. */
@@ -116,7 +117,7 @@ export function createDeviceStore() {
   }
 
   /** Keeps a chosen value until the device reports it, but at most for ten seconds. */
-  function acceptPendingValue(pending: PendingValue): void {
+  function keepPendingValueUntilReported(pending: PendingValue): void {
     pending.previous = undefined
     pending.isAccepted = true
     if (pending.isConfirmed) removePendingValue(pending)
@@ -126,12 +127,12 @@ export function createDeviceStore() {
   // ---- Reported values ----
 
   /** Saves reported values unless newer ones are known. Returns whether any value has changed. */
-  function saveReportedValues(deviceId: string, values: Values, time: number): boolean {
+  function saveReportedValues(deviceId: string, values: Values, reportTime: number): boolean {
     const state = getReportedState(deviceId)
     let hasChanged = false
     for (const [property, value] of Object.entries(values)) {
-      if ((state.times[property] ?? 0) > time) continue
-      state.times[property] = time
+      if ((state.times[property] ?? 0) > reportTime) continue
+      state.times[property] = reportTime
       if (property in state.values && isSameValue(property, value, state.values[property])) continue
       state.values[property] = value
       hasChanged = true
@@ -139,8 +140,11 @@ export function createDeviceStore() {
     return hasChanged
   }
 
-  /** Handles values that a device has reported or returned. Returns whether any value has changed. */
-  function handleReport(deviceId: string, reportedValues: Values, time: number): boolean {
+  /**
+   * Saves values that a device has reported or returned, and stops showing chosen values that they confirm. Returns
+   * whether any value has changed.
+   */
+  function saveReportAndConfirmPendingValues(deviceId: string, reportedValues: Values, reportTime: number): boolean {
     const selectedLamp =
       pendingValues.get(buildPropertyKey(deviceId, LAMP_SELECTION))?.value ??
       getReportedState(deviceId).values[LAMP_SELECTION]
@@ -159,13 +163,13 @@ export function createDeviceStore() {
     const confirmedValues: PendingValue[] = []
     for (const [property, value] of Object.entries(values)) {
       const pending = pendingValues.get(buildPropertyKey(deviceId, property))
-      if (!pending?.wasFirst || time < pending.createdAt || !isSameValue(property, value, pending.value)) continue
+      if (!pending?.wasFirst || reportTime < pending.createdAt || !isSameValue(property, value, pending.value)) continue
       // If the device had this value before the command, the report doesn't prove that it has executed the command.
       pending.isConfirmed ||=
         pending.isAccepted || !isSameValue(property, value, getReportedState(deviceId).values[property])
       if (pending.isAccepted) confirmedValues.push(pending)
     }
-    const hasChanged = saveReportedValues(deviceId, values, time)
+    const hasChanged = saveReportedValues(deviceId, values, reportTime)
     confirmedValues.forEach(removePendingValue)
     return hasChanged
   }
@@ -184,46 +188,47 @@ export function createDeviceStore() {
     hasKnownValues: (deviceId: string): boolean => !!reportedStates.get(deviceId)?.readAt,
 
     /** Saves values that a device has reported by itself. Returns whether any value has changed. */
-    setReportedValues: (deviceId: string, values: Values): boolean => handleReport(deviceId, values, ++clock),
+    setReportedValues: (deviceId: string, values: Values): boolean =>
+      saveReportAndConfirmPendingValues(deviceId, values, ++clock),
+
+    /** Call this when the values of a device are requested. Returns the `requestTime` for `saveRequestedValues()`. */
+    getRequestTime: (): number => ++clock,
 
     /**
-     * Call this when the values of a device are requested. Returns a function that saves the values from the reply,
-     * unless newer ones have been reported since the request. It returns whether any value has changed.
+     * Saves all values of a device from the reply to a request, unless newer ones have been reported since the request.
+     * Returns whether any value has changed.
      */
-    createReplySaver(deviceId: string): (reportedProperties: readonly DeviceProperty[]) => boolean {
-      const requestTime = ++clock
-      return (reportedProperties) => {
-        const values = toValuesById(reportedProperties)
-        const state = getReportedState(deviceId)
-        for (const property of Object.keys(state.values)) {
-          if (!(property in values) && (state.times[property] ?? 0) <= requestTime) delete state.values[property]
-        }
-        state.readAt = Date.now()
-        return handleReport(deviceId, values, requestTime)
+    saveRequestedValues(deviceId: string, properties: readonly DeviceProperty[], requestTime: number): boolean {
+      const values = toValuesById(properties)
+      const state = getReportedState(deviceId)
+      for (const property of Object.keys(state.values)) {
+        if (!(property in values) && (state.times[property] ?? 0) <= requestTime) delete state.values[property]
       }
+      state.readAt = Date.now()
+      return saveReportAndConfirmPendingValues(deviceId, values, requestTime)
     },
 
     /** Shows a value while the user is still choosing it. Nothing has been sent yet. */
-    previewValue: (deviceId: string, property: string, value: unknown): void =>
-      acceptPendingValue(addPendingValue(deviceId, property, value)),
+    showUnsentValue: (deviceId: string, property: string, value: unknown): void =>
+      keepPendingValueUntilReported(addPendingValue(deviceId, property, value)),
 
     /**
      * Shows the new value of a property while the command is being sent. `sideEffects` contains other properties that
      * the device changes at the same time.
      */
-    addCommand(deviceId: string, property: string, value: unknown, sideEffects: Values = {}) {
+    createPendingCommand(deviceId: string, property: string, value: unknown, sideEffects: Values = {}) {
       const sentAt = ++clock
       const wantedValues = { ...sideEffects, [property]: value }
       const pendingOfCommand = Object.entries(wantedValues).map((entry) => addPendingValue(deviceId, ...entry))
       return {
         /** Call this when the device has accepted the command, with the values from its reply if there are any. */
-        markCommandAccepted(reportedValues: Values = {}): void {
-          saveReportedValues(deviceId, { ...reportedValues, ...wantedValues }, sentAt)
-          pendingOfCommand.forEach(acceptPendingValue)
+        markCommandAccepted(valuesInReply: Values = {}): void {
+          saveReportedValues(deviceId, { ...valuesInReply, ...wantedValues }, sentAt)
+          pendingOfCommand.forEach(keepPendingValueUntilReported)
         },
         markCommandRefused: (): void => pendingOfCommand.forEach(removePendingValue),
         /** Whether the device has reported all values of the command. */
-        areNewValuesReported: (): boolean => pendingOfCommand.every((pending) => !!pending.isConfirmed),
+        areCommandValuesReported: (): boolean => pendingOfCommand.every((pending) => !!pending.isConfirmed),
       }
     },
 
@@ -241,12 +246,12 @@ export function createDeviceStore() {
       }
     },
 
-    removeDevice: (deviceId: string): boolean => reportedStates.delete(deviceId),
+    removeReportedValues: (deviceId: string): boolean => reportedStates.delete(deviceId),
 
-    clearTimers(): void {
+    clearPendingValueTimers(): void {
       for (const pending of pendingValues.values()) clearTimeout(pending.timer)
     },
   }
 }
 
-export type DeviceStore = ReturnType<typeof createDeviceStore>
+export type DeviceValueStore = ReturnType<typeof createDeviceValueStore>

@@ -19,8 +19,8 @@ const toWholeNumber = (value: unknown, fallback = 0): number => {
 }
 
 /** Converts a colour of a device (0xRRGGBB) into text, such as "#FF0000". */
-const rgbwToHex = (value: unknown, fallback = 0): string =>
-  `#${(toWholeNumber(value, fallback) & 0xffffff).toString(16).padStart(6, '0').toUpperCase()}`
+const rgbwToHex = (rgbwColor: unknown, fallbackColor = 0): string =>
+  `#${(toWholeNumber(rgbwColor, fallbackColor) & 0xffffff).toString(16).padStart(6, '0').toUpperCase()}`
 
 const WHITE = 0xffffff
 const toHexColours = (value: unknown): string[] =>
@@ -45,7 +45,7 @@ const defineProperty = <Value>(
   initialValue,
 })
 const ON_OFF = defineProperty(isOn, false)
-const defineNumber = (defaultValue: number) => defineProperty((value) => toWholeNumber(value), defaultValue)
+const defineNumberProperty = (defaultValue: number) => defineProperty((value) => toWholeNumber(value), defaultValue)
 const COLOUR = defineProperty<string | null>((value) => rgbwToHex(value), null)
 
 /**
@@ -56,7 +56,7 @@ const COLOUR = defineProperty<string | null>((value) => rgbwToHex(value), null)
 export const PROPERTIES = {
   light_on: ON_OFF,
   /** Brightness in percent. */
-  light_brightness: defineNumber(80),
+  light_brightness: defineNumberProperty(80),
   lighting_effect: defineProperty(String, 'warm'),
   light_color: COLOUR,
   /** Some devices report their colour with this property instead of `light_color`. 0 means that there is none. */
@@ -65,31 +65,31 @@ export const PROPERTIES = {
   /** Index of the current colour among the six favourites, or 255 or null if it is another colour. */
   favorite_color_index: defineProperty<number | null>((value) => toWholeNumber(value, NaN), null),
   /** The selected lamp, to which the other light properties belong: 0 is both, 1 left, 2 right. */
-  light_ctrl_sele_silent: defineNumber(0),
+  light_ctrl_sele_silent: defineNumberProperty(0),
 
   back_light_on: ON_OFF,
   back_light_color: COLOUR,
 
   fan_on: ON_OFF,
-  fan_gear: defineNumber(0),
+  fan_gear: defineNumberProperty(0),
   filter_on: ON_OFF,
-  filter_gear: defineNumber(0),
+  filter_gear: defineNumberProperty(0),
   wave_on: ON_OFF,
-  wave_gear: defineNumber(0),
+  wave_gear: defineNumberProperty(0),
   pump_on: ON_OFF,
-  pump_gear: defineNumber(1),
+  pump_gear: defineNumberProperty(1),
 
   /** Minutes for which the pump stays off after feeding. 0 turns the protection off. */
-  feeding_guard_minute: defineNumber(0),
+  feeding_guard_minute: defineNumberProperty(0),
   /** Time of the feeding that started this protection, in milliseconds since the epoch. */
-  feeding_guard_since: defineNumber(0),
+  feeding_guard_since: defineNumberProperty(0),
   /**
    * Whether the device has fed within the last minutes. The device decides this, because the clocks of phones may be
    * wrong and other users can feed too.
    */
   just_fed: ON_OFF,
   /** Water level in percent. */
-  liquid_level: defineNumber(50),
+  liquid_level: defineNumberProperty(50),
   continuous_operation: ON_OFF,
   water_proc_running: defineProperty((value) => value === true || value === 'true', false),
 

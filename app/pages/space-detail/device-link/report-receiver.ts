@@ -2,8 +2,14 @@ import { ref } from 'vue'
 import { createDeviceSocket } from '../../../services/device-socket'
 import { log } from '../../../shell/log'
 import type { DeviceReader } from './device-reader'
-import type { DeviceStore } from './device-store'
-import { createEventParser, findDeviceId, findProperties, type DeviceFrame, type DeviceNotice } from './device-events'
+import type { DeviceValueStore } from './device-store'
+import {
+  createEventParser,
+  findDeviceId,
+  findPropertyValues,
+  type DeviceFrame,
+  type DeviceNotice,
+} from './device-events'
 
 /** If more refreshes than this find new values that the websocket hasn't reported, the websocket is considered dead. */
 const MAX_UNREPORTED_CHANGES = 2
@@ -11,12 +17,12 @@ const MAX_UNREPORTED_CHANGES = 2
 /** Receives what devices report over a websocket: new values, alarms, and whether they are online. */
 export function createReportReceiver(
   reader: DeviceReader,
-  store: DeviceStore,
+  store: DeviceValueStore,
   showMessagePopup: (notice: DeviceNotice) => void,
 ) {
   const toNotice = createEventParser((deviceId) => {
     const device = reader.findDevice(deviceId)
-    return { name: device?.name ?? '', events: reader.getModel(device).events }
+    return { name: device?.name ?? '', events: reader.getThingModel(device).events }
   })
   const connectionCount = ref(0)
   const socket = createDeviceSocket({ onConnected: () => connectionCount.value++, onMessage: handleWebSocketMessage })
@@ -28,10 +34,10 @@ export function createReportReceiver(
    */
   let unreportedChanges: number | null = null
 
-  function handleWebSocketMessage(text: string): void {
+  function handleWebSocketMessage(messageJson: string): void {
     let frame: DeviceFrame
     try {
-      frame = JSON.parse(text) as DeviceFrame
+      frame = JSON.parse(messageJson) as DeviceFrame
     } catch {
       return log('warn', 'space-detail/report-receiver', '无法解析的设备消息')
     }
@@ -44,14 +50,14 @@ export function createReportReceiver(
     else if (/\/(online|offline)/.test(topic)) {
       reader.setDeviceStates(new Map([[deviceId, topic.includes('/online') ? 'online' : 'offline']]))
     } else if (topic.includes('/properties/')) {
-      const properties = findProperties(frame)
+      const properties = findPropertyValues(frame)
       if (!properties) return
       hasReceivedValues = true
       store.setReportedValues(deviceId, properties)
     }
   }
 
-  function connect(): void {
+  function openNewWebSocket(): void {
     unreportedChanges = null
     void socket.connect()
   }
@@ -62,7 +68,7 @@ export function createReportReceiver(
      * missing.
      */
     connectionCount,
-    connect,
+    openNewWebSocket,
     followDevices: socket.setFollowedDevices,
     disconnect: socket.disconnect,
 
@@ -71,14 +77,14 @@ export function createReportReceiver(
      * connection is dead, even if the websocket looks open. A websocket that has never reported values is kept, because
      * the devices may not send any. Call this at each refresh.
      */
-    reconnectIfDead(): void {
+    reconnectIfWebSocketIsDead(): void {
       if (hasReceivedValues) unreportedChanges = 0
       else if (
         reader.hasNewValuesSinceLastCall() &&
         unreportedChanges !== null &&
         ++unreportedChanges > MAX_UNREPORTED_CHANGES
       )
-        connect()
+        openNewWebSocket()
       hasReceivedValues = false
     },
   }

@@ -23,10 +23,10 @@ export class FakeSocket {
 
   readyState = 0
   sent: { id: string; topic: string; type: string }[] = []
-  onopen: (() => void) | null = null
-  onmessage: ((event: { data: string }) => void) | null = null
-  onerror: (() => void) | null = null
-  onclose: ((event: { code: number }) => void) | null = null
+  onopen?: () => void
+  onmessage?: (event: { data: string }) => void
+  onerror?: () => void
+  onclose?: (event: { code: number }) => void
 
   constructor(readonly url: string) {
     FakeSocket.all.push(this)
@@ -65,7 +65,7 @@ export const createDeviceRecord = (id: string, changes: Partial<DeviceRecord> = 
 })
 
 /** Creates a thing model with these properties. */
-export const createModel = (...propertyIds: string[]) => ({
+export const createThingModel = (...propertyIds: string[]) => ({
   properties: propertyIds.map((id) => ({ id, name: id, valueType: { type: 'int' } })),
 })
 
@@ -78,7 +78,7 @@ let overlayWatchers = effectScope(true)
  */
 export function createTestSpace(
   devices: DeviceRecord[] = [createDeviceRecord('a')],
-  pageIds = { petId: '', spaceId: '7' },
+  petAndSpaceIds = { petId: '', spaceId: '7' },
 ) {
   vi.stubGlobal('WebSocket', FakeSocket)
   FakeSocket.all = []
@@ -103,7 +103,10 @@ export function createTestSpace(
       values[record.id] = { ...values[record.id], [propertyId]: value }
       return { code: 0, data: [values[record.id]] }
     }
-    replies[`GET /app-api/iot/device/product/${record.productId}`] ??= { code: 0, data: { metadata: createModel() } }
+    replies[`GET /app-api/iot/device/product/${record.productId}`] ??= {
+      code: 0,
+      data: { metadata: createThingModel() },
+    }
   }
   const requests = stubBackend(replies)
   // Reading the body of a real response takes time, and fake timers don't wait for that.
@@ -136,8 +139,9 @@ export function createTestSpace(
     )
   })
 
+  const getPetAndSpaceIds = () => petAndSpaceIds
   return {
-    getPageIds: () => pageIds,
+    getPetAndSpaceIds,
     devices,
     values,
     replies,
@@ -145,7 +149,7 @@ export function createTestSpace(
     toasts,
     showMessagePopup,
     showConfirm,
-    createLink: () => createDeviceLink({ getPageIds: () => pageIds, getSensorDeviceIds: () => [], showMessagePopup }),
+    createLink: () => createDeviceLink({ getPetAndSpaceIds, getSensorDeviceIds: () => [], showMessagePopup }),
     /** Returns the requests for the values of a device. */
     getValueRequests: (deviceId: string) =>
       requests.filter(({ path }) => path.endsWith(`/${deviceId}/properties/latest`)),
@@ -176,7 +180,7 @@ export async function openCard(
   const card = cards.find((spaceCard) => spaceCard.id === id)!
   // Each card gets its own product, because the thing model of a product is loaded only once.
   const productId = `product-${++products}`
-  const metadata = { ...createModel(...Object.keys(values)), ...model }
+  const metadata = { ...createThingModel(...Object.keys(values)), ...model }
   space.replies[`GET /app-api/iot/device/product/${productId}`] = { code: 0, data: { metadata } }
   for (const record of space.devices) record.productId = productId
   Object.assign(space.values.a, values)
@@ -186,7 +190,7 @@ export async function openCard(
     link = space.createLink()
     // Registers all cards, not only the one to test, because some cards show what the device of another card does.
     const [device] = [card, ...cards.filter((otherCard) => otherCard !== card)].map(link.addCard)
-    provideCardContext({ link, getPageIds: space.getPageIds, trackOperation })
+    provideCardContext({ link, getPageIds: space.getPetAndSpaceIds, trackOperation })
     return () => h(CardSlot, { card: card.component, device })
   })
   const { host } = mountComponent(page)
@@ -205,7 +209,7 @@ export function createDelayedReply() {
   const pendingReplies: ((reply: unknown) => void)[] = []
   return {
     waitForReply: () => new Promise((resolve) => pendingReplies.push(resolve)),
-    /** Sends the reply to request number `index`, counted from 0. */
-    sendReply: (index: number, reply: unknown) => pendingReplies[index](reply),
+    /** Sends the reply to request number `requestIndex`, counted from 0. */
+    sendReply: (requestIndex: number, reply: unknown) => pendingReplies[requestIndex](reply),
   }
 }

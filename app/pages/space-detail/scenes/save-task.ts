@@ -9,7 +9,7 @@ import { hasSucceeded, type ApiResponse } from '../../../services/reply'
  * Resolves to the data of a reply. If the request fails, rejects with the backend's message for the user, or with
  * `fallbackMessage` if there is none. The cause of the error is the reply.
  */
-export async function requireReplyData<Data>(
+export async function getReplyDataOrThrow<Data>(
   request: Promise<ApiResponse<Data>>,
   fallbackMessage: string,
 ): Promise<Data> {
@@ -35,9 +35,9 @@ export async function saveTask(task: SceneTaskRecord, scene: TaskScene): Promise
   const action = { actionName: name, description: sceneRule.description ?? '', sceneRule }
   if (task.id === null) {
     const savedTaskIds = scene.tasks.flatMap(({ id }) => id ?? [])
-    task.id = await requireReplyData(createSceneAction(action, savedTaskIds), '创建任务失败')
+    task.id = await getReplyDataOrThrow(createSceneAction(action, savedTaskIds), '创建任务失败')
     task.isUnbound = true
-  } else await requireReplyData(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
-  if (task.isUnbound) await requireReplyData(bindActionToScene(scene.id!, task.id), '绑定失败')
+  } else await getReplyDataOrThrow(updateSceneAction({ ...action, id: task.id }), '更新任务失败')
+  if (task.isUnbound) await getReplyDataOrThrow(bindActionToScene(scene.id!, task.id), '绑定失败')
   return convertConfigToTask(sceneRule, { id: task.id, name, description }, findCachedThingModel)
 }

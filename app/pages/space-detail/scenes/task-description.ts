@@ -47,7 +47,7 @@ function formatCondition(condition: TaskCondition, findModel: FindThingModel): s
   const property = findProperty(findModel(condition.productId), param)
   const name = property?.name || paramName || param
   const unit = getPropertyUnit(property).replace('°C', '℃')
-  const formatComparison = () => {
+  const formatPropertyCondition = () => {
     if (operator === 'eq_true') return `${name}开启`
     if (operator === 'eq_false') return `${name}关闭`
     if (operator === 'between') return `${name}处于${minValue}-${maxValue}${unit}`
@@ -55,7 +55,7 @@ function formatCondition(condition: TaskCondition, findModel: FindThingModel): s
     if (choice) return `${name}为${choice.name}`
     return `${name}${operator ? OPERATORS[operator] : ''}${value}${unit}`
   }
-  return statusChange ? `${statusChange}且${formatComparison()}` : formatComparison()
+  return statusChange ? `${statusChange}且${formatPropertyCondition()}` : formatPropertyCondition()
 }
 
 /**

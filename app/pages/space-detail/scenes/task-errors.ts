@@ -15,27 +15,27 @@ import {
 import type { ThingValueType } from '../../../data/devices/device'
 import { getValuePickerTitle } from './task-description'
 
-export const isNumeric = ({ type = '' }: Partial<ThingValueType> = {}) => /^(int|long|float|double)$/.test(type)
+export const isNumericType = ({ type = '' }: Partial<ThingValueType> = {}) => /^(int|long|float|double)$/.test(type)
 
 /**
  * Returns an error message for a number outside the allowed range, or "". A device would refuse such a value, and
  * nobody would notice, because the task runs by itself.
  */
-function getValueError(value: unknown, valueType: Partial<ThingValueType> = {}): string {
+function getRangeError(value: unknown, valueType: Partial<ThingValueType> = {}): string {
   const { min = -Infinity, max = Infinity, unit = '' } = valueType
-  if (!isNumeric(valueType)) return ''
+  if (!isNumericType(valueType)) return ''
   const [low, high] = isPercentUnit(unit) ? [0, 100] : [min, max]
   if (Number(value) >= low && Number(value) <= high) return ''
   return Number.isFinite(low + high) ? `请输入${low}到${high}之间的数值` : '请输入正确的数值'
 }
 
 /**
- * Like `getValueError()`, but for values that are sent to a device. Also refuses fractions if the device expects whole
+ * Like `getRangeError()`, but for values that are sent to a device. Also refuses fractions if the device expects whole
  * numbers, such as half a portion of food.
  */
 function getCommandValueError(value: unknown, valueType: ThingValueType): string {
   const isWhole = !/^(int|long)$/.test(valueType.type) || Number.isInteger(Number(value))
-  return getValueError(value, valueType) || (isWhole ? '' : '请输入整数')
+  return getRangeError(value, valueType) || (isWhole ? '' : '请输入整数')
 }
 
 /** Returns an error message if the condition of a task is incomplete or invalid, or "". */
@@ -56,7 +56,7 @@ function getConditionError(condition: TaskCondition, findModel: FindThingModel):
   const { type, unit } = property?.valueType ?? {}
   // A percentage must be between 0 and 100. Other thresholds have no limits, not even those of the property itself, so
   // `min` and `max` aren't passed.
-  return getValueError(value, { type, unit })
+  return getRangeError(value, { type, unit })
 }
 
 /** Returns an error message for the user if a task is incomplete or invalid and can't be saved, or "". */

@@ -21,12 +21,12 @@ const createTask = (id: number, name: string) => ({
 function openEditor(scene: SceneRecord | null, replies: Record<string, unknown>) {
   const requests = stubBackend({ 'POST /app-api/system/user-track/send': { code: 0 }, ...replies })
   const closeEditor = vi.fn()
-  const askToSwitchOn = vi.fn()
-  const host = { getSpaceId: () => '4', getTemplateId: () => 12, getDevices: () => [] }
-  const scenes = { host, refresh: async () => true, askToSwitchOn }
-  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, closeEditor, openTask: () => {} }))!
+  const askToSwitchSceneOn = vi.fn()
+  const space = { getSpaceId: () => '4', getSpaceTemplateId: () => 12, getSpaceDevices: () => [] }
+  const scenes = { space, refresh: async () => true, askToSwitchSceneOn }
+  const editor = effectScope().run(() => useSceneEditor({ scene, scenes, closeEditor, openTaskEditor: () => {} }))!
   const getRequests = (path: string) => requests.filter((request) => request.path === SCENE + path)
-  return { editor, closeEditor, askToSwitchOn, getRequests, save: () => editor.submit(new Event('click')) }
+  return { editor, closeEditor, askToSwitchSceneOn, getRequests, save: () => editor.submit(new Event('click')) }
 }
 
 test('keeps refused tasks in the editor, and creates only these at the next attempt', async () => {
@@ -86,7 +86,7 @@ test('restores unsaved tasks when the same scene is opened again', async () => {
   await vi.waitFor(() => expect(before.editor.values.tasks).toHaveLength(2))
   await before.save()
 
-  const { editor, getRequests, save, askToSwitchOn } = openEditor(preset, {
+  const { editor, getRequests, save, askToSwitchSceneOn } = openEditor(preset, {
     ...replies,
     [`GET ${SCENE}/get`]: { code: 0, data: { id: 50, name: '预设', enabled: 0 } },
     [`PUT ${SCENE}/update`]: { code: 0 },
@@ -97,7 +97,7 @@ test('restores unsaved tasks when the same scene is opened again', async () => {
   await save()
   expect([getRequests('/create'), getRequests('/action/create')]).toEqual([[], []])
   expect(getRequests('/bindactions').map(({ query }) => query)).toEqual([{ sceneId: '50', actionId: '101' }])
-  expect(askToSwitchOn).toHaveBeenCalledWith({ id: 50, name: '预设' })
+  expect(askToSwitchSceneOn).toHaveBeenCalledWith({ id: 50, name: '预设' })
 })
 
 const MORNING: SceneRecord = {

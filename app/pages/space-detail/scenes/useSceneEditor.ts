@@ -17,7 +17,7 @@ import { showLoading, showToast, useAskUser } from '../../../shell/overlays'
 import { log } from '../../../shell/log'
 import { DOUBLE_TAP_MS } from '../../../shell/useAccidentalTapBlocker'
 import { loadTasks } from './load-tasks'
-import { requireReplyData, saveTask } from './save-task'
+import { getReplyDataOrThrow, saveTask } from './save-task'
 import type { SmartScenes } from './useSmartScenes'
 
 /** Shows the message of an error as a toast. Returns false, so that callers can return the result. */
@@ -29,20 +29,20 @@ function showErrorMessage(error: unknown): false {
 interface SceneEditorOptions {
   /** The scene or preset to edit, or null for a new scene. */
   scene: SceneRecord | null
-  scenes: Pick<SmartScenes, 'host' | 'refresh' | 'askToSwitchOn'>
+  scenes: Pick<SmartScenes, 'space' | 'refresh' | 'askToSwitchSceneOn'>
   /** Closes the editor. If a scene was created, its id is passed. */
   closeEditor: (createdSceneId?: SceneRecord['id']) => void
   /** Opens the editor for a task that is incomplete. */
-  openTask: (task: SceneTaskRecord) => void
+  openTaskEditor: (task: SceneTaskRecord) => void
 }
 
 /**
  * Holds a scene while the user edits it. In an existing scene, each task is saved immediately. In a new scene, the
  * tasks are saved together with the scene. If the user edits a preset (system scene), the result is a new scene.
  */
-export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEditorOptions) {
+export function useSceneEditor({ scene, scenes, closeEditor, openTaskEditor }: SceneEditorOptions) {
   const askUser = useAskUser()
-  const { host, refresh } = scenes
+  const { space, refresh } = scenes
   const isTemplate = !!scene?.isSystem
   const isOwn = !!scene && !isTemplate
   const getNameAndIcon = (sceneRecord: SceneRecord | null) => ({
@@ -56,13 +56,13 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
      * is saved but before all its tasks are.
      */
     initialValues: { id: isOwn ? scene.id : null, ...savedNameAndIcon, tasks: [] as SceneTaskRecord[] },
-    draftName: isOwn ? undefined : `scene_${host.getSpaceId()}_${scene?.id ?? 'new'}`,
+    draftName: isOwn ? undefined : `scene_${space.getSpaceId()}_${scene?.id ?? 'new'}`,
     send: saveScene,
   })
   const { values } = form
 
   /** Closes the editor if another phone has deleted the scene. */
-  function closeDeletedScene(): void {
+  function closeEditorOfDeletedScene(): void {
     form.discardDraft()
     void refresh()
     closeEditor()
@@ -73,8 +73,8 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
    * has changed them.
    */
   async function reloadScene(id: SceneRecord['id']): Promise<SceneRecord> {
-    const latestScene = await requireReplyData(getScene(id), '获取场景详情失败').catch((failure: Error) => {
-      if (isGoneError(failure.cause)) closeDeletedScene()
+    const latestScene = await getReplyDataOrThrow(getScene(id), '获取场景详情失败').catch((failure: Error) => {
+      if (isGoneError(failure.cause)) closeEditorOfDeletedScene()
       throw failure
     })
     const latestNameAndIcon = getNameAndIcon(latestScene)
@@ -96,14 +96,14 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
 
   /** Selects devices of this space for the tasks of a preset. A preset contains only placeholders for devices. */
   const assignDevicesToTasks = () =>
-    void (values.id === null && replacePlaceholderDevices(values.tasks, host.getDevices()))
+    void (values.id === null && replacePlaceholderDevices(values.tasks, space.getSpaceDevices()))
 
   /** Loads the tasks again and returns them. Keeps unsaved tasks that this user has added. */
   async function reloadTasks(): Promise<SceneTaskRecord[]> {
     const knownIds = values.tasks.filter(({ isUnbound }) => !isUnbound).map(({ id }) => id)
     const { id: sceneId } = values
     const [tasks] = await Promise.all([
-      requireReplyData(loadTasks(sceneId === null ? scene! : { id: sceneId }), '加载任务失败'),
+      getReplyDataOrThrow(loadTasks(sceneId === null ? scene! : { id: sceneId }), '加载任务失败'),
       sceneId === null ? undefined : reloadScene(sceneId),
     ])
     const allKnownIds = [...knownIds, ...tasks.map(({ id }) => id)]
@@ -201,12 +201,13 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
         (sceneTask) => sceneTask.id === null || sceneTask.isUnbound || sceneTask.id === id,
       )
       if (isLast) return showToast({ title: '至少保留一个任务' })
+      const requestTaskRemoval = () => removeActionFromScene(sceneId, id)
       const isDeleted = await askUser({
         title: '确认删除',
         content: `确定要删除任务"${name}"吗？`,
         confirmText: '删除',
         theme: 'error',
-        onConfirm: () => removeActionFromScene(sceneId, id),
+        onConfirm: requestTaskRemoval,
         failed: '删除失败',
       })
       if (!isDeleted) return
@@ -243,11 +244,11 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
       ({ name, description }, i) => name !== loadedTasks[i].name || description !== loadedTasks[i].description,
     )
 
-  const isUnsaved = ({ id, isUnbound }: SceneTaskRecord) => id === null || !!isUnbound
+  const isTaskUnsaved = ({ id, isUnbound }: SceneTaskRecord) => id === null || !!isUnbound
 
   /** Saves all tasks that aren't saved yet, one after the other. Resolves to true if all have been saved. */
   async function saveNewTasks(): Promise<boolean> {
-    const unsavedTasks = values.tasks.filter(isUnsaved)
+    const unsavedTasks = values.tasks.filter(isTaskUnsaved)
     if (!unsavedTasks.length) return true
     let savedCount = 0
     let reason = ''
@@ -276,11 +277,11 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
     const problem = findMissingInput()
     if (problem) {
       showToast({ title: problem.reason })
-      if (problem.task) openTask(problem.task)
+      if (problem.task) openTaskEditor(problem.task)
       return false
     }
     const isNew = values.id === null
-    const spaceId = host.getSpaceId() || undefined
+    const spaceId = space.getSpaceId() || undefined
     let isOn = false
     const endLoading = showLoading('保存中...')
     try {
@@ -294,8 +295,8 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
         systemSceneId: (isTemplate ? scene.id : latestScene?.systemSceneId) ?? undefined,
         spaceId,
       } as const
-      if (values.id === null) values.id = await requireReplyData(createScene(changes), '保存失败')
-      else await requireReplyData(updateScene({ ...changes, id: values.id }), '保存失败')
+      if (values.id === null) values.id = await getReplyDataOrThrow(createScene(changes), '保存失败')
+      else await getReplyDataOrThrow(updateScene({ ...changes, id: values.id }), '保存失败')
     } catch (failure) {
       return showErrorMessage(failure)
     } finally {
@@ -310,17 +311,22 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTask }: SceneEd
     const areAllTasksSaved = await saveNewTasks()
     await refresh()
     const { id, name } = values
-    trackEventAsync('保存预设场景', { spaceId, spaceType: host.getTemplateId(), sceneId: id, sceneName: name.trim() })
+    trackEventAsync('保存预设场景', {
+      spaceId,
+      spaceType: space.getSpaceTemplateId(),
+      sceneId: id,
+      sceneName: name.trim(),
+    })
     if (!areAllTasksSaved) return false
     closeEditor(isOwn ? undefined : id)
-    if (!isOwn && !isOn) void scenes.askToSwitchOn({ id, name })
+    if (!isOwn && !isOn) void scenes.askToSwitchSceneOn({ id, name })
     return true
   }
 
   function hasChanges(): boolean {
     const { id, name, icon, tasks } = values
     if (id === null) return JSON.stringify(values) !== initialJson
-    return name !== savedNameAndIcon.name || icon !== savedNameAndIcon.icon || tasks.some(isUnsaved)
+    return name !== savedNameAndIcon.name || icon !== savedNameAndIcon.icon || tasks.some(isTaskUnsaved)
   }
 
   /**

@@ -6,7 +6,7 @@ import { useSmartScenes } from './useSmartScenes'
 
 afterEach(() => vi.unstubAllGlobals())
 
-const host = { getSpaceId: () => '4', getTemplateId: () => 12, getDevices: () => [] }
+const space = { getSpaceId: () => '4', getSpaceTemplateId: () => 12, getSpaceDevices: () => [] }
 
 test('updates a scene that another phone has switched, and counts its tasks again only after a change', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
@@ -17,7 +17,7 @@ test('updates a scene that another phone has switched, and counts its tasks agai
     'GET /app-api/iot/scene/getactions': () => ({ code: 0, data: tasks }),
   })
   const scope = effectScope()
-  const { sceneList } = scope.run(() => useSmartScenes(host))!
+  const { sceneList } = scope.run(() => useSmartScenes(space))!
   const countTaskRequests = () => requests.filter(({ path }) => path.endsWith('getactions')).length
   await vi.waitFor(() => expect(sceneList.value).toHaveLength(1))
 
@@ -45,7 +45,7 @@ test.each([
     'POST /app-api/iot/scene/enablescene': () => ((scene.enabled = enabled), new Error()),
   })
   const scope = effectScope()
-  const { sceneList, toggleScene } = scope.run(() => useSmartScenes(host))!
+  const { sceneList, toggleScene } = scope.run(() => useSmartScenes(space))!
   await vi.waitFor(() => expect(sceneList.value).toHaveLength(1))
 
   expect(await toggleScene(sceneList.value[0], true)).toBe(!!enabled)

@@ -7,12 +7,12 @@ import { countTasks, deleteScene, setSceneEnabled, listScenes, type SceneRecord 
 import { createResponseCache } from '../../../services/response-cache'
 import { showToast, useAskUser } from '../../../shell/overlays'
 
-/** Data of the space page that scenes need. */
-export interface SceneHost {
+/** The space to which the scenes belong. */
+export interface SceneSpace {
   getSpaceId: () => string
   /** Returns the id of the template from which the space was created. */
-  getTemplateId: () => number | string
-  getDevices: () => readonly DeviceRecord[]
+  getSpaceTemplateId: () => number | string
+  getSpaceDevices: () => readonly DeviceRecord[]
 }
 
 /** A scene with the additional data for its tile on the card. */
@@ -24,14 +24,14 @@ export interface SceneTile extends SceneRecord {
 const REFRESH_INTERVAL_MS = 5000
 
 /** Loads and changes the scenes of a space. The list also contains presets, from which users can create their own. */
-export function useSmartScenes(host: SceneHost) {
+export function useSmartScenes(space: SceneSpace) {
   const askUser = useAskUser()
   const isEditingScene = ref(false)
-  const requestScenes = async () => (host.getSpaceId() ? listScenes(host.getSpaceId()) : { code: 0, data: [] })
+  const requestScenes = async () => (space.getSpaceId() ? listScenes(space.getSpaceId()) : { code: 0, data: [] })
   const list = usePagedList<SceneRecord, SceneTile>(requestScenes, {
     pageSize: 100,
-    getFilters: host.getSpaceId,
-    cache: createResponseCache(() => `scenes_${host.getSpaceId()}`),
+    getFilters: space.getSpaceId,
+    cache: createResponseCache(() => `scenes_${space.getSpaceId()}`),
     toItems: addTaskCounts,
   })
   useAutoRefresh(() => list)
@@ -53,46 +53,48 @@ export function useSmartScenes(host: SceneHost) {
     return Promise.all(scenes.map(addTaskCount))
   }
 
-  function showSceneAsSwitched(id: SceneRecord['id'], isOn: boolean): void {
+  function updateSwitchAndShowToast(id: SceneRecord['id'], isOn: boolean): void {
     list.change(id, { enabled: isOn ? 1 : 0 })
     showToast({ type: 'switch', switchState: isOn, duration: 1500 })
   }
 
   /** Switches a scene on or off. Resolves to true if the scene has the wanted state. */
-  async function toggleScene({ id }: SceneTile, isOn: boolean): Promise<boolean> {
-    const errorMessage = await sendAndGetError(() => setSceneEnabled(id, isOn), { failed: '操作失败' })
+  async function toggleScene({ id }: SceneTile, shouldBeOn: boolean): Promise<boolean> {
+    const errorMessage = await sendAndGetError(() => setSceneEnabled(id, shouldBeOn), { failed: '操作失败' })
     if (errorMessage) {
       // If only the reply was lost, the scene has been switched. Load the scenes to find out.
       await withoutOfflineToasts(list.refresh)
-      if (list.items.value.find((scene) => scene.id === id)?.enabled !== (isOn ? 1 : 0)) {
+      if (list.items.value.find((scene) => scene.id === id)?.enabled !== (shouldBeOn ? 1 : 0)) {
         showToast({ title: errorMessage })
         return false
       }
     }
-    showSceneAsSwitched(id, isOn)
+    updateSwitchAndShowToast(id, shouldBeOn)
     return true
   }
 
   /** Asks whether to switch on a new scene, because its tasks don't run before that. */
-  async function askToSwitchOn({ id, name }: Pick<SceneRecord, 'id' | 'name'>): Promise<void> {
+  async function askToSwitchSceneOn({ id, name }: Pick<SceneRecord, 'id' | 'name'>): Promise<void> {
+    const switchSceneOn = () => setSceneEnabled(id, true)
     const isOn = await askUser({
       title: '场景已保存，还没有开启',
       content: `“${name}”开启后才会运行。`,
       confirmText: '开启',
       cancelText: '稍后',
-      onConfirm: () => setSceneEnabled(id, true),
+      onConfirm: switchSceneOn,
       failed: '操作失败',
     })
-    if (isOn) showSceneAsSwitched(id, true)
+    if (isOn) updateSwitchAndShowToast(id, true)
   }
 
   async function deleteSmartScene({ id }: SceneTile): Promise<void> {
+    const requestSceneDeletion = () => deleteScene(id)
     const isDeleted = await askUser({
       title: '确认删除',
       content: '确定要删除这个智能场景吗？',
       confirmText: '删除',
       theme: 'error',
-      onConfirm: () => deleteScene(id),
+      onConfirm: requestSceneDeletion,
       failed: '删除失败',
     })
     if (!isDeleted) return
@@ -101,14 +103,14 @@ export function useSmartScenes(host: SceneHost) {
   }
 
   return {
-    host,
+    space,
     sceneList: list.items,
     /** True until the scenes have been loaded for the first time or an error has occurred. */
     isLoading: computed(() => !list.isKnown.value && !list.errorMessage.value),
     isEditingScene,
     refresh: list.refresh,
     toggleScene,
-    askToSwitchOn,
+    askToSwitchSceneOn,
     deleteSmartScene,
   }
 }

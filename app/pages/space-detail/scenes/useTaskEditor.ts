@@ -92,21 +92,22 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
 
   // ---- Thing models ----
 
-  async function loadModel(productId: string): Promise<void> {
+  async function tryLoadThingModel(productId: string): Promise<void> {
     try {
       if (productId) await loadThingModel(productId)
     } catch (failure) {
       log('warn', 'space-detail/scenes', '获取物模型失败:', productId, failure)
     }
   }
-  watch([() => condition.productId, () => action.productId], (ids) => ids.forEach(loadModel), { immediate: true })
+  const loadThingModels = (productIds: string[]) => productIds.forEach(tryLoadThingModel)
+  watch([() => condition.productId, () => action.productId], loadThingModels, { immediate: true })
 
   /** Returns the thing model of a task's device. If it can't be loaded, shows an error and returns undefined. */
-  async function loadModelOrShowError(taskDevice: TaskDevice): Promise<ThingModel | undefined> {
+  async function loadThingModelOrShowError(taskDevice: TaskDevice): Promise<ThingModel | undefined> {
     const { productId } = taskDevice
     if (!findCachedThingModel(productId)) {
       const endLoading = showLoading('加载中...')
-      await loadModel(productId)
+      await tryLoadThingModel(productId)
       endLoading()
     }
     // The user may have selected another device in the meantime.
@@ -145,7 +146,7 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
   }
 
   /** Changes the action. Also updates the name of the task, unless the user has entered one. */
-  function changeAction(changes: Partial<TaskAction>): void {
+  function changeTaskAction(changes: Partial<TaskAction>): void {
     const isAutomatic = !task.name.trim() || task.name === getAutomaticTaskName()
     Object.assign(action, changes)
     if (isAutomatic) task.name = getAutomaticTaskName()
@@ -153,13 +154,13 @@ export function useTaskEditor({ savedTask, devices, draftName, saveTask }: TaskE
 
   return {
     ...form,
-    ...useTaskPickers({ task, devices, conditionProperty, actionOption, loadModelOrShowError, changeAction }),
+    ...useTaskPickers({ task, devices, conditionProperty, actionOption, loadThingModelOrShowError, changeTaskAction }),
     task,
     hasChanges: () => JSON.stringify(task) !== initialJson,
     conditionProperty,
     hasBuiltInAlarm,
     conditionValueName,
     actionOption,
-    changeAction,
+    changeTaskAction,
   }
 }

@@ -67,8 +67,8 @@ interface TaskPickersOptions {
   conditionProperty: ComputedRef<ThingProperty | undefined>
   actionOption: ComputedRef<ActionOption | undefined>
   /** Returns the thing model of a task's device. If it can't be loaded, shows an error and returns undefined. */
-  loadModelOrShowError: (taskDevice: TaskDevice) => Promise<ThingModel | undefined>
-  changeAction: (changes: Partial<TaskAction>) => void
+  loadThingModelOrShowError: (taskDevice: TaskDevice) => Promise<ThingModel | undefined>
+  changeTaskAction: (changes: Partial<TaskAction>) => void
 }
 
 /** Opens the lists in which the user selects values for the task editor. Only one list is open at a time. */
@@ -77,8 +77,8 @@ export function useTaskPickers({
   devices,
   conditionProperty,
   actionOption,
-  loadModelOrShowError,
-  changeAction,
+  loadThingModelOrShowError,
+  changeTaskAction,
 }: TaskPickersOptions) {
   const { condition, action } = task
   const picker = shallowRef<Picker | null>(null)
@@ -87,7 +87,7 @@ export function useTaskPickers({
   let isDisposed = false
   onScopeDispose(() => (isDisposed = true))
 
-  function openPicker(title: string, rows: PickerRow[], options: Partial<Picker> = {}): void {
+  function openPickerSheet(title: string, rows: PickerRow[], options: Partial<Picker> = {}): void {
     if (isDisposed) return
     vibrateShort()
     picker.value = { title, rows, empty: '暂无选项', ...options }
@@ -101,7 +101,7 @@ export function useTaskPickers({
     applyOption: (option: Option) => void,
     pickerOptions?: Partial<Picker>,
   ): void {
-    const chooseOption = (option: Option) => {
+    const applyOptionAndClose = (option: Option) => {
       vibrateShort()
       applyOption(option)
       picker.value = null
@@ -109,19 +109,19 @@ export function useTaskPickers({
     const rows = choices.map((option) => ({
       name: option.name,
       isChosen: isChosen(option),
-      selectRow: () => chooseOption(option),
+      selectRow: () => applyOptionAndClose(option),
     }))
-    openPicker(title, rows, pickerOptions)
+    openPickerSheet(title, rows, pickerOptions)
   }
 
-  /** Lets the user select a device. `onProductChange` resets values that don't exist for another product. */
-  const openDevicePicker = (title: string, taskDevice: TaskDevice, onProductChange: () => void) =>
+  /** Lets the user select a device. `resetProductValues` resets values that don't exist for another product. */
+  const openDevicePicker = (title: string, taskDevice: TaskDevice, resetProductValues: () => void) =>
     openOptionPicker(
       title,
       devices.map((device) => ({ name: device.name || device.productName, newDevice: toTaskDevice(device) })),
       (option) => option.newDevice.device === taskDevice.device,
       (option) => {
-        if (option.newDevice.productId !== taskDevice.productId) onProductChange()
+        if (option.newDevice.productId !== taskDevice.productId) resetProductValues()
         Object.assign(taskDevice, option.newDevice)
         replacePlaceholderDevices([task], devices)
       },
@@ -142,7 +142,7 @@ export function useTaskPickers({
     )
 
   async function openConditionParamPicker(): Promise<void> {
-    const model = await loadModelOrShowError(condition)
+    const model = await loadThingModelOrShowError(condition)
     if (!model) return
     openOptionPicker(
       '选择监测参数',
@@ -183,26 +183,27 @@ export function useTaskPickers({
 
   // ---- Action ----
 
-  const openActionDevicePicker = () => openDevicePicker('选择控制设备', action, () => changeAction(EMPTY_ACTION))
+  const openActionDevicePicker = () => openDevicePicker('选择控制设备', action, () => changeTaskAction(EMPTY_ACTION))
 
   /** Opens a list of categories. Each category opens the list of its actions. */
   async function openActionTypePicker(): Promise<void> {
-    const model = await loadModelOrShowError(action)
+    const model = await loadThingModelOrShowError(action)
     if (!model) return
     const chosenKey = actionOption.value?.key
-    const showOptions = (category: string, options: ActionOption[]) =>
-      openOptionPicker(category, options, ({ key }) => key === chosenKey, applyActionOption, { back: showCategories })
-    const showCategories = () => openPicker('选择操作', categories)
+    const isChosenAction = ({ key }: ActionOption) => key === chosenKey
+    const openActionsOfCategory = (category: string, options: ActionOption[]) =>
+      openOptionPicker(category, options, isChosenAction, selectActionOption, { back: openCategoryList })
+    const openCategoryList = () => openPickerSheet('选择操作', categories)
     const categories = categorizedOptions(getActionTypesFromMetadata(model)).map(([name, options]) => ({
       name,
       count: options.length,
-      selectRow: () => showOptions(name, options),
+      selectRow: () => openActionsOfCategory(name, options),
     }))
-    showCategories()
+    openCategoryList()
   }
 
-  const applyActionOption = ({ name, property, thingFunction, value = '' }: ActionOption) =>
-    changeAction({
+  const selectActionOption = ({ name, property, thingFunction, value = '' }: ActionOption) =>
+    changeTaskAction({
       actionType: thingFunction ? 'function' : 'property',
       propertyId: property?.id ?? '',
       functionId: thingFunction?.id ?? '',
@@ -218,7 +219,7 @@ export function useTaskPickers({
       getValuePickerTitle(actionOption.value!),
       choices,
       ({ value }) => String(value) === String(action.value),
-      ({ value }) => changeAction({ value }),
+      ({ value }) => changeTaskAction({ value }),
     )
   }
 
