@@ -26,7 +26,7 @@ export function usePetAndDeviceBinding(space: Space) {
   const bindableDevices = useRecord(() => listDevicesToAddToSpace(space.id), { failed: '获取设备列表失败' })
 
   /** Opens the sheet with the pets or devices that can be added to the space. */
-  function openBindingSheet(sheetName: 'newPet' | 'newDevice'): void {
+  function openAddPetOrDeviceSheet(sheetName: 'newPet' | 'newDevice'): void {
     sheet.value = space.id ? sheetName : ''
     if (!space.id) showToast({ title: '空间信息加载中，请稍后' })
   }
@@ -35,7 +35,7 @@ export function usePetAndDeviceBinding(space: Space) {
   if (usePage()!.query.sheet === 'newDevice') {
     watch(
       () => space.deviceCount === 0,
-      () => openBindingSheet('newDevice'),
+      () => openAddPetOrDeviceSheet('newDevice'),
       { once: true },
     )
   }
@@ -78,7 +78,7 @@ export function usePetAndDeviceBinding(space: Space) {
   return {
     sheet,
     bindableDevices,
-    openBindingSheet,
+    openAddPetOrDeviceSheet,
     confirmDeleteBind,
     bindDeviceToSpace: (device: BindableDevice) => run('bind', () => addDeviceToSpace(device)),
     handlePetSelected,

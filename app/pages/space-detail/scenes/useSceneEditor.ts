@@ -134,7 +134,7 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTaskEditor }: S
    * Loads a task again and returns it with this user's changes. Another phone may have changed the rest of it. If
    * another phone has deleted the task, rejects with a message for the user.
    */
-  async function mergeWithLatestTask(
+  async function mergeChangesIntoLatestTask(
     task: SceneTaskRecord,
     originalTask: SceneTaskRecord | null,
   ): Promise<SceneTaskRecord> {
@@ -163,7 +163,7 @@ export function useSceneEditor({ scene, scenes, closeEditor, openTaskEditor }: S
     if (values.id !== null) {
       const endLoading = showLoading('保存中...')
       try {
-        appliedTask = await saveTask(await mergeWithLatestTask(task, originalTask), values)
+        appliedTask = await saveTask(await mergeChangesIntoLatestTask(task, originalTask), values)
       } catch (failure) {
         return showErrorMessage(failure)
       } finally {
