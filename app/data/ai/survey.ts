@@ -82,13 +82,13 @@ async function sendRequestWithToken<Data>(
   const session = getCurrentSessionId()
   await checkAndRefreshToken()
   const token = getAccessToken() ?? ''
-  const isTokenRenewed = () => session === getCurrentSessionId() && token !== getAccessToken()
+  const hasTokenChanged = () => session === getCurrentSessionId() && token !== getAccessToken()
   const sendRequestWithNewToken = () => sendRequest(getAccessToken()!)
   const reply = await sendRequest(token).catch((error) => {
-    if (isTokenRenewed()) return sendRequestWithNewToken()
+    if (hasTokenChanged()) return sendRequestWithNewToken()
     throw error
   })
-  return hasSucceeded(reply) || !isTokenRenewed() ? reply : sendRequestWithNewToken()
+  return hasSucceeded(reply) || !hasTokenChanged() ? reply : sendRequestWithNewToken()
 }
 
 /**

@@ -66,7 +66,7 @@ export const startGroupConversation = (petIds: Id[]) =>
     record: { petIds },
     sendCreateRequest: () =>
       request<number>({ url: PET_CHAT.CONVERSATIONS, method: 'POST', data: { petIds, conversationType: 'GROUP' } }),
-    loadPossibleDuplicates: () => listConversations(),
+    loadExistingRecords: () => listConversations(),
     isDuplicate: ({ conversationType, participant = [] }) =>
       conversationType === 'GROUP' && participant.map(({ id }) => id).join() === petIds.join(),
   })

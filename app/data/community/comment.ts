@@ -66,7 +66,7 @@ export function addComment(postId: Id, content: string, target?: ReplyTarget | n
     kind: 'comment',
     record: data,
     sendCreateRequest: () => request<number>({ url: COMMUNITY.COMMENT_ADD, method: 'POST', data }),
-    loadPossibleDuplicates: () =>
+    loadExistingRecords: () =>
       target
         ? listReplies(target.topLevelId, { pageNo: 1, pageSize: 100 })
         : listComments(postId, { pageNo: 1, pageSize: 20 }),

@@ -93,7 +93,7 @@ export function addPost(post: NewPost): Promise<ApiResponse<number>> {
     record: { userId, ...post },
     sendCreateRequest: () =>
       request<number>({ url: COMMUNITY.POST_ADD, method: 'POST', data: { title, content, media, type, categoryPath } }),
-    loadPossibleDuplicates: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
+    loadExistingRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, module: type }),
     isDuplicate: (existingPost) =>
       existingPost.title === title && existingPost.content === content && (existingPost.media ?? '') === media,
   })

@@ -71,7 +71,7 @@ export const addAnswer = (questionId: Id, content: string): Promise<ApiResponse<
         method: 'POST',
         data: { content },
       }),
-    loadPossibleDuplicates: () => listAnswers(questionId),
+    loadExistingRecords: () => listAnswers(questionId),
     isDuplicate: (existingAnswer) =>
       isMe(existingAnswer.userId ?? existingAnswer.creator) && existingAnswer.content === content,
   })
@@ -90,7 +90,7 @@ export function publishQuestion(title: string, content: string): Promise<ApiResp
     record: { userId, title, content },
     sendCreateRequest: () =>
       request<number>({ url: COMMUNITY.QUESTION_PUBLISH, method: 'POST', data: { title, content } }),
-    loadPossibleDuplicates: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
+    loadExistingRecords: () => listPosts({ pageNo: 1, pageSize: 20, userId, type: POST_TYPE.QUESTION }),
     isDuplicate: (existingQuestion) => existingQuestion.title === title && (existingQuestion.content ?? '') === content,
   })
 }

@@ -124,7 +124,8 @@ export interface FunctionCount {
   type?: string
 }
 
-export const countFunctionCalls = (deviceId: string, range: HistoryRange, date: Date) =>
+/** Loads how often each function of a device was called in the day, week or month that contains `date`. */
+export const countDeviceFunctionCalls = (deviceId: string, range: HistoryRange, date: Date) =>
   request<FunctionCount[]>({
     url: fillPath(DEVICE.LOGS_AGG_QUERY, { deviceId }),
     method: 'POST',

@@ -3,7 +3,7 @@ import { fillPath } from '../../services/fill-path'
 import { treatGoneAsDeleted, type ApiResponse, type PageQuery } from '../../services/reply'
 import { withoutErrorToasts, request } from '../../services/request'
 import { getMySpacePage } from '../spaces/space'
-import { getDevice, stateOf, type DeviceRecord } from './device'
+import { getDevice, getDeviceState, type DeviceRecord } from './device'
 
 /** A device in the list of the user's devices. */
 export interface ListedDevice extends DeviceRecord {
@@ -35,7 +35,7 @@ export const STATE_LABELS = {
 }
 /** Returns the state of a device as a key of `STATE_LABELS`. A missing or invalid state is "unknown". */
 export function getDeviceStateOrUnknown({ state }: Partial<Pick<DeviceRecord, 'state'>>): keyof typeof STATE_LABELS {
-  const deviceState = state && stateOf({ state })
+  const deviceState = state && getDeviceState({ state })
   return deviceState && deviceState in STATE_LABELS ? deviceState : 'unknown'
 }
 
@@ -100,14 +100,14 @@ export const toListedDevices = (devices: RawDevice[]): ListedDevice[] =>
 export async function fetchDeviceDetails(devices: ListedDevice[]) {
   const ids = [...new Set(devices.map(({ id }) => id).filter(Boolean))]
   /** Returns an empty map if there are no devices or the request fails. */
-  const fetchWithEmptyFallback = (fetchDetails: typeof fetchFirmwareVersions) =>
+  const fetchDetailsOrEmptyMap = (fetchDetails: (deviceIds: string[]) => Promise<TextsById>) =>
     ids.length
       ? withoutErrorToasts(() => fetchDetails(ids)).catch((): TextsById => new Map())
       : new Map<string, string>()
   const [versions, offlineTimes, spaces] = await Promise.all([
-    fetchWithEmptyFallback(fetchFirmwareVersions),
-    fetchWithEmptyFallback(fetchOfflineTimes),
-    fetchWithEmptyFallback(fetchSpaceNames),
+    fetchDetailsOrEmptyMap(fetchFirmwareVersions),
+    fetchDetailsOrEmptyMap(fetchOfflineTimes),
+    fetchDetailsOrEmptyMap(fetchSpaceNames),
   ])
   return devices.map(({ id, firmwareVersion, spaceId }) => ({
     id,
@@ -157,7 +157,7 @@ export const startFirmwareUpdate = (deviceId: string, taskId: string) =>
  */
 export async function getDeviceWithState(id: string): Promise<ApiResponse<DeviceRecord>> {
   const state = withoutErrorToasts(() => request<DeviceRecord['state']>({ url: fillPath(DEVICE.STATE, { id }) }))
-    .then((reply) => stateOf({ state: reply.data! }))
+    .then((reply) => getDeviceState({ state: reply.data! }))
     .catch(() => null)
   const reply = await getDevice(id)
   const latestState = await state

@@ -113,11 +113,11 @@ export interface DeviceProperty {
   value: unknown
 }
 
-export const stateOf = ({ state }: Pick<DeviceRecord, 'state'>): DeviceState =>
+export const getDeviceState = ({ state }: Pick<DeviceRecord, 'state'>): DeviceState =>
   typeof state === 'object' ? state?.value : state
 
 export const isOnline = (device: Pick<DeviceRecord, 'state'> | undefined): boolean =>
-  !!device && stateOf(device) === 'online'
+  !!device && getDeviceState(device) === 'online'
 
 export const getDevice = (id: string) => request<DeviceRecord>({ url: fillPath(DEVICE.DETAIL, { id }) })
 

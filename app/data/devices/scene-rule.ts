@@ -115,7 +115,7 @@ function getThreshold({ operator, value, minValue, maxValue }: TaskCondition): u
 const toNumberIfNumeric = (value: unknown) =>
   typeof value === 'string' && value.trim() && Number.isFinite(Number(value)) ? Number(value) : value
 /** Creates the list of selected devices for a rule. It contains only the device of the task. */
-const toSelectedDeviceList = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
+const createSelectedDeviceList = ({ device, deviceName }: TaskDevice) => [{ value: device, name: deviceName || '设备' }]
 
 /** Creates the fields of a rule that depend on the trigger of the task. */
 function createRuleTriggerFields(
@@ -180,7 +180,7 @@ function createRuleTriggerFields(
       device: {
         productId: condition.productId || productId,
         selector: 'fixed',
-        selectorValues: toSelectedDeviceList(condition),
+        selectorValues: createSelectedDeviceList(condition),
         source: 'fixed',
         operation: { operator: triggerMode },
       },
@@ -211,7 +211,7 @@ function createRuleAction(
   const { productId } = target
   const { propertyId, functionId, value } = action
   const deviceValue = toDeviceValue(findProperty(findModel(productId), propertyId), value)
-  const selectorValues = toSelectedDeviceList(target)
+  const selectorValues = createSelectedDeviceList(target)
   return {
     executor: 'device',
     device: {
@@ -307,7 +307,7 @@ export function convertTaskToSceneRule(
   for (const { device } of groups.flatMap((group) => group.actions ?? [])) {
     const hasPlaceholder = device && isPlaceholderDevice(getTaskDeviceFromRule(device))
     if (hasPlaceholder && !isPlaceholderDevice(target)) {
-      Object.assign(device, { selectorValues: toSelectedDeviceList(target), productId: target.productId })
+      Object.assign(device, { selectorValues: createSelectedDeviceList(target), productId: target.productId })
     }
   }
   return mergedRule
@@ -437,11 +437,15 @@ type TaskHeading = Pick<SceneTaskRecord, 'id' | 'name' | 'description'>
 /**
  * Converts a stored rule to a task. The rule can be JSON text or an object. If it can't be read, the task stays empty.
  */
-export function convertConfigToTask(rule: unknown, heading: TaskHeading, findModel: FindThingModel): SceneTaskRecord {
+export function convertConfigToTask(
+  ruleConfig: unknown,
+  heading: TaskHeading,
+  findModel: FindThingModel,
+): SceneTaskRecord {
   const { id, name, description } = heading
   const task: SceneTaskRecord = { ...createEmptyTask(), id, name, description, triggerType: 'manual' }
   try {
-    const parsedRule = (typeof rule === 'string' ? JSON.parse(rule) : rule) as SceneRule | null
+    const parsedRule = (typeof ruleConfig === 'string' ? JSON.parse(ruleConfig) : ruleConfig) as SceneRule | null
     if (!parsedRule || typeof parsedRule !== 'object') return task
     setTriggerFromRule(task, parsedRule, findModel)
     setActionFromRule(task, parsedRule, findModel)

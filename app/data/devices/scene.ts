@@ -62,9 +62,9 @@ export const createScene = (scene: SceneFields) =>
     kind: 'scene',
     record: scene,
     sendCreateRequest: () => request<Id>({ url: SCENE.CREATE, method: 'POST', data: scene }),
-    loadPossibleDuplicates: () => listScenes(String(scene.spaceId ?? '')),
+    loadExistingRecords: () => listScenes(String(scene.spaceId ?? '')),
     isDuplicate: ({ isSystem, name }) => !isSystem && name === scene.name,
-    isDuplicateEmpty: async (existingScene) => (await countTasks(existingScene)) === 0,
+    isRecordEmpty: async (existingScene) => (await countTasks(existingScene)) === 0,
   })
 
 export const updateScene = (scene: SceneFields & { id: Id }) =>
@@ -104,7 +104,7 @@ export const createSceneAction = (action: SceneActionFields, existingActionIds: 
     kind: 'scene_task',
     record: action,
     sendCreateRequest: () => request<Id>({ url: SCENE_ACTION.CREATE, method: 'POST', data: action }),
-    loadPossibleDuplicates: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
+    loadExistingRecords: () => listSceneActions({ pageNo: 1, pageSize: 100, actionName: action.actionName }),
     isDuplicate: ({ id, config }) =>
       !existingActionIds.map(String).includes(String(id)) &&
       (typeof config === 'string' ? config : JSON.stringify(config)) === JSON.stringify(action.sceneRule),

@@ -15,9 +15,9 @@ export interface ThingModel {
 /** Used while the thing model of a product isn't known. */
 export const EMPTY_THING_MODEL: ThingModel = { properties: [], functions: [], events: [] }
 
-function toArray(arrayOrObject: unknown): never[] {
-  if (Array.isArray(arrayOrObject)) return arrayOrObject as never[]
-  return arrayOrObject && typeof arrayOrObject === 'object' ? (Object.values(arrayOrObject) as never[]) : []
+function toArray(arrayOrObject: unknown): unknown[] {
+  if (Array.isArray(arrayOrObject)) return arrayOrObject
+  return arrayOrObject && typeof arrayOrObject === 'object' ? Object.values(arrayOrObject) : []
 }
 
 /**
@@ -28,7 +28,7 @@ export function parseThingModel(metadata: unknown): Partial<ThingModel> | null {
   try {
     const model = (typeof metadata === 'string' ? JSON.parse(metadata) : metadata) ?? {}
     const listNames = Object.keys(EMPTY_THING_MODEL).filter((kind) => model[kind])
-    return Object.fromEntries(listNames.map((kind) => [kind, toArray(model[kind])]))
+    return Object.fromEntries(listNames.map((kind) => [kind, toArray(model[kind])])) as Partial<ThingModel>
   } catch (error) {
     log('error', 'data/thing-model', '物模型解析失败:', error)
     return null

@@ -24,7 +24,7 @@ function createPlantList() {
         if (!hasReply) throw new TransportFailure('request:fail timeout')
         return { code: 0, data: id }
       },
-      loadPossibleDuplicates: async () => ({ code: 0, data: plants }),
+      loadExistingRecords: async () => ({ code: 0, data: plants }),
       isDuplicate: (plant) => plant.name === name,
     })
   return { plants, createPlant }

@@ -15,14 +15,14 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
   record: object
   sendCreateRequest: () => Promise<ApiResponse<Id>>
   /** Loads the existing records among which the new one may be. Called if the reply to an earlier request was lost. */
-  loadPossibleDuplicates: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
+  loadExistingRecords: () => Promise<ApiResponse<Listed[] | PageResult<Listed>>>
   /** Whether an existing record has the same data as the new one. */
   isDuplicate: (existingRecord: Listed) => boolean
   /**
-   * Whether a duplicate is still empty. Only needed for records that users fill after creating them, such as albums. An
+   * Whether an existing record is still empty. Only needed for records that users fill after creating them, such as albums. An
    * album that already contains photos can't be the new album, even if it has the same title.
    */
-  isDuplicateEmpty?: (existingRecord: Listed) => Promise<boolean>
+  isRecordEmpty?: (existingRecord: Listed) => Promise<boolean>
 }
 
 /** A stored list contains at most this many texts. A new text then replaces the oldest one. */
@@ -50,9 +50,9 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   kind,
   record,
   sendCreateRequest,
-  loadPossibleDuplicates,
+  loadExistingRecords,
   isDuplicate,
-  isDuplicateEmpty = async () => true,
+  isRecordEmpty = async () => true,
 }: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
   const recordText = JSON.stringify(record)
   const unansweredRecords = createStoredTextList(`unanswered_${kind}`)
@@ -63,11 +63,11 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   const createdIds = createStoredTextList(`answered_${kind}`)
 
   async function findCreatedRecord(): Promise<ApiResponse<Id> | undefined> {
-    const reply = await loadPossibleDuplicates()
+    const reply = await loadExistingRecords()
     if (!hasSucceeded(reply)) throw new Error(getErrorMessage(reply, ''))
     const existingRecords = Array.isArray(reply.data) ? reply.data : reply.data?.list
     for (const existingRecord of existingRecords?.filter(isDuplicate) ?? [])
-      if (!createdIds.isTextStored(String(existingRecord.id)) && (await isDuplicateEmpty(existingRecord)))
+      if (!createdIds.isTextStored(String(existingRecord.id)) && (await isRecordEmpty(existingRecord)))
         return { code: 0, data: existingRecord.id }
     return undefined
   }

@@ -71,7 +71,7 @@ const FIELD_KINDS: Record<string, FieldKind> = {
 export const getFieldKind = ({ dataType }: FormFieldRecord): FieldKind | undefined =>
   FIELD_KINDS[dataType?.toUpperCase() ?? '']
 
-export const optionsOf = ({ validationRule }: FormFieldRecord): string[] => validationRule?.options ?? []
+export const getFieldOptions = ({ validationRule }: FormFieldRecord): string[] => validationRule?.options ?? []
 
 export const isMultipleChoice = (field: FormFieldRecord): boolean =>
   getFieldKind(field) === 'choice' && !!field.validationRule?.multi
@@ -98,8 +98,8 @@ export function parseFieldRule(rule: unknown): FieldRule | null {
 }
 
 export const compareSortOrder = (a: { sortOrder?: number | string }, b: { sortOrder?: number | string }): number =>
-  getSortNumber(a) - getSortNumber(b)
-const getSortNumber = ({ sortOrder }: { sortOrder?: number | string }) => Number.parseInt(`${sortOrder ?? 0}`) || 0
+  parseSortOrder(a) - parseSortOrder(b)
+const parseSortOrder = ({ sortOrder }: { sortOrder?: number | string }) => Number.parseInt(`${sortOrder ?? 0}`) || 0
 
 // Choices
 
@@ -127,7 +127,7 @@ export function toggleOption(selectedOptions: string[], option: string): string[
  * text. Does nothing if the field has no such option.
  */
 export function convertUnlistedValueToCustomText(field: FormFieldRecord, form: FormConfig): void {
-  const options = optionsOf(field)
+  const options = getFieldOptions(field)
   if (getFieldKind(field) !== 'choice' || !options.includes(OTHER_OPTION)) return
   const selectedOptions = getChosenOptions(field, form)
   const customOptions = selectedOptions.filter((one) => !options.includes(one))
@@ -140,7 +140,7 @@ export function convertUnlistedValueToCustomText(field: FormFieldRecord, form: F
 }
 
 const isCustomOption = (field: FormFieldRecord, option: string) =>
-  option === OTHER_OPTION || !optionsOf(field).includes(option)
+  option === OTHER_OPTION || !getFieldOptions(field).includes(option)
 
 /** Whether the form shows a text field for an answer that isn't in the list of options. */
 export const showOtherInput = (field: FormFieldRecord, form: FormConfig): boolean =>

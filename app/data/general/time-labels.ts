@@ -52,12 +52,12 @@ export const formatHourMinute = (value: Time): string => formatTime(value, 'HH:m
 export const isThisYear = (value: Time): boolean => parseTime(value)?.getFullYear() === new Date().getFullYear()
 
 /**
- * Formats how long ago a time was, such as "5分钟前" (5 minutes ago). After `maxDays` days, formats the date instead.
+ * Formats how long ago a time was, such as "5分钟前" (5 minutes ago). After `maxDaysAgo` days, formats the date instead.
  */
-export function formatTimeAgo(value: Time, pattern = 'M月D日', maxDays = 7): string {
+export function formatTimeAgo(value: Time, datePattern = 'M月D日', maxDaysAgo = 7): string {
   const time = parseTime(value)
   const elapsed = Date.now() - (time?.getTime() ?? 0)
-  if (elapsed >= maxDays * DAY) return formatTime(value, pattern)
+  if (elapsed >= maxDaysAgo * DAY) return formatTime(value, datePattern)
   if (elapsed < MINUTE) return '刚刚'
   if (elapsed < HOUR) return `${Math.floor(elapsed / MINUTE)}分钟前`
   if (elapsed < DAY) return `${Math.floor(elapsed / HOUR)}小时前`
@@ -95,10 +95,10 @@ export function formatChatListTime(value: Time): string {
 }
 
 /** Formats the time above a group of chat messages. "昨天" (yesterday) means the previous calendar day. */
-export function formatTimeDivider(time: number): string {
+export function formatTimeDivider(messageTime: number): string {
   const today = getPeriodAround(new Date(), 'day').start
-  if (time >= today.getTime()) return formatHourMinute(time)
-  return formatTime(time, time >= addDays(today, -1).getTime() ? '昨天 HH:mm' : 'M月D日 HH:mm')
+  if (messageTime >= today.getTime()) return formatHourMinute(messageTime)
+  return formatTime(messageTime, messageTime >= addDays(today, -1).getTime() ? '昨天 HH:mm' : 'M月D日 HH:mm')
 }
 
 export interface ExpiryLabel {
@@ -110,17 +110,17 @@ export interface ExpiryLabel {
 }
 
 /**
- * Formats the time at which something expires. If the time is missing or very small, such as 0, or more than `maxDays`
- * days ahead, the text is "永久有效" (valid forever).
+ * Formats the time at which something expires. If the time is missing or very small, such as 0, or more than
+ * `permanentAfterDays` days ahead, the text is "永久有效" (valid forever).
  */
-export function formatExpiryText(expiryTime: Time, maxDays = 36_500): ExpiryLabel {
+export function formatExpiryText(expiryTime: Time, permanentAfterDays = 36_500): ExpiryLabel {
   const expiry = Number(expiryTime ?? 0)
   const now = Date.now()
   if (!(expiry > 10_000)) return { text: '永久有效', isPermanent: true, isExpired: false, days: null }
   const isExpired = now > expiry
   const days = Math.ceil((expiry - now) / DAY)
   let text = formatTime(expiry, 'M月D日过期')
-  if (days > maxDays) text = '永久有效'
+  if (days > permanentAfterDays) text = '永久有效'
   else if (isExpired) text = '已过期'
   else if (days <= 0) text = '今天过期'
   else if (days === 1) text = '明天过期'

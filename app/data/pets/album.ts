@@ -70,10 +70,9 @@ export function createAlbum(petId: number | string, title: string, description =
       // The backend returns either the id or a record with the id.
       return { ...reply, data: typeof reply.data === 'object' ? reply.data?.id : reply.data }
     },
-    loadPossibleDuplicates: () => listAlbums(petId),
+    loadExistingRecords: () => listAlbums(petId),
     isDuplicate: (existingAlbum) => existingAlbum.title === title && !existingAlbum.isAuto,
-    isDuplicateEmpty: async ({ id: albumId }) =>
-      (await listPhotos(albumId, { pageNo: 1, pageSize: 1 })).data?.total === 0,
+    isRecordEmpty: async ({ id: albumId }) => (await listPhotos(albumId, { pageNo: 1, pageSize: 1 })).data?.total === 0,
   })
 }
 

@@ -9,7 +9,7 @@ import {
   isMultipleChoice,
   getFieldKind,
   formatNumberValue,
-  optionsOf,
+  getFieldOptions,
   OTHER_OPTION,
   parseFieldRule,
   setDateTime,
@@ -79,7 +79,7 @@ function createGrowthMetric(definition: GrowthMetricDef): GrowthMetric {
 
 /** Whether a form field is shown. A choice without options is hidden, but keeps its stored value. */
 export const isMetricShown = (metric: GrowthMetric): boolean =>
-  metric.dataType?.toUpperCase() !== 'JSON' || optionsOf(metric).length > 0
+  metric.dataType?.toUpperCase() !== 'JSON' || getFieldOptions(metric).length > 0
 
 /** Fills the form fields with the values of a stored record. */
 export function fillMetrics(metrics: GrowthMetric[], storedValues: StoredMetricValue[] | null | undefined): void {

@@ -107,7 +107,7 @@ export function saveGrowthRecord(record: SentGrowthRecord): Promise<ApiResponse>
     kind: 'growth_record',
     record,
     sendCreateRequest: () => request<number>({ url: PET.GROWTH_CREATE, method: 'POST', data: record }),
-    loadPossibleDuplicates: () =>
+    loadExistingRecords: () =>
       listGrowthRecords(
         { petId: String(record.petId), categoryId: '' },
         { start: recordTime, end: recordTime },

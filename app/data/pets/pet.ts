@@ -135,7 +135,7 @@ export async function createPet(pet: NewPet): Promise<ApiResponse<number>> {
     kind: 'pet',
     record: pet,
     sendCreateRequest: () => request<number>({ url: PET.CREATE, method: 'POST', data: pet }),
-    loadPossibleDuplicates: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
+    loadExistingRecords: () => getPetPage({ pageNo: 1, pageSize: 100, name, type, catatoryId, varietyId }),
     isDuplicate: (existingPet) =>
       existingPet.name === name && (existingPet.avatar ?? '') === avatar && (existingPet.spaceId ?? null) === spaceId,
   })

@@ -33,7 +33,7 @@ export const createAddress = (fields: AddressFields) =>
     kind: 'address',
     record: fields,
     sendCreateRequest: () => request({ url: ADDRESS.CREATE, method: 'POST', data: fields }),
-    loadPossibleDuplicates: listAddresses,
+    loadExistingRecords: listAddresses,
     isDuplicate: (existingAddress) =>
       existingAddress.name === fields.name &&
       existingAddress.mobile === fields.mobile &&

@@ -29,7 +29,7 @@ export const createSpace = (
     kind: 'space',
     record: space,
     sendCreateRequest: () => request<number>({ url: PET_SPACE.CREATE, method: 'POST', data: space }),
-    loadPossibleDuplicates: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
+    loadExistingRecords: () => getMySpacePage({ pageNo: 1, pageSize: 100 }),
     isDuplicate: ({ name, spaceTemplateId }) => name === space.name && spaceTemplateId === space.spaceTemplateId,
-    isDuplicateEmpty: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
+    isRecordEmpty: async ({ id }) => (await getSpaceDevices(id)).data?.length === 0,
   })

@@ -26,7 +26,8 @@ export interface SpaceContents {
 }
 
 /** Creates a cache for the contents of the spaces that were opened last. */
-export const createSpaceContentsCache = (spaceId: () => string) => createKeyedResponseCache('space_contents', spaceId)
+export const createSpaceContentsCache = (getSpaceId: () => string) =>
+  createKeyedResponseCache('space_contents', getSpaceId)
 
 const fetchPetPictureUrl = (petId: SpacePet['id']) =>
   getPet(petId).then(

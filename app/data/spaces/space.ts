@@ -174,9 +174,9 @@ export const listSpaces = (query: PageQuery & { catatoryType?: SpaceKind; catato
   request<PageResult<SpaceRecord>>({ url: PET_SPACE.PAGE, data: query })
 
 /** Lists the user's own spaces, without those that others share. The reply is an array, not a `PageResult`. */
-export async function getMySpacePage(query: PageQuery & { type?: SpaceKind }) {
-  validatePageQuery(query)
-  return request<SpaceRecord[]>({ url: PET_SPACE.GET_MY_SPACE, data: query })
+export async function getMySpacePage(pageQuery: PageQuery & { type?: SpaceKind }) {
+  validatePageQuery(pageQuery)
+  return request<SpaceRecord[]>({ url: PET_SPACE.GET_MY_SPACE, data: pageQuery })
 }
 
 /** Lists the user's own spaces that are suitable for a category of pets. The reply is an array, not a `PageResult`. */

@@ -46,7 +46,7 @@ export const createFeedback = (data: NewFeedback) =>
     kind: 'feedback',
     record: data,
     sendCreateRequest: () => request<number>({ url: OPINION_FEEDBACK.CREATE, method: 'POST', data }),
-    loadPossibleDuplicates: () => listFeedback({ pageNo: 1, pageSize: 20 }),
+    loadExistingRecords: () => listFeedback({ pageNo: 1, pageSize: 20 }),
     isDuplicate: (existingFeedback) => existingFeedback.problemDesc === data.problemDesc,
   })
 

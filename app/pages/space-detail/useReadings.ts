@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { isOnline, stateOf, type DeviceRecord } from '../../data/devices/device'
+import { isOnline, getDeviceState, type DeviceRecord } from '../../data/devices/device'
 import { getSpaceReadings, type SpaceReading } from '../../data/spaces/space'
 import type { DeviceLink } from './device-link/device-link'
 import type { Space } from './useSpace'
@@ -26,7 +26,7 @@ export function useReadings(space: Space, getDeviceLink: () => DeviceLink) {
       return {
         ...reading,
         value: getDeviceLink().getReportedValue(source.id, reading.property) ?? reading.value,
-        state: stateOf(source),
+        state: getDeviceState(source),
       }
     }),
   )

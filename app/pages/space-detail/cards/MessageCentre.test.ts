@@ -12,14 +12,14 @@ import { usePageNotices, type PageNotices } from './usePageNotices'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const getPageIds = () => ({ petId: '5', spaceId: '7' })
+const getPetAndSpaceIds = () => ({ petId: '5', spaceId: '7' })
 
 function openMessageCentre() {
   let notices!: PageNotices
   const page = defineComponent(() => {
     const link = { devices: { value: [createDeviceRecord('a')] } } as unknown as DeviceLink
-    provideCardContext({ link, getPageIds, trackOperation: () => {} })
-    notices = usePageNotices(getPageIds)
+    provideCardContext({ link, getPetAndSpaceIds, trackOperation: () => {} })
+    notices = usePageNotices(getPetAndSpaceIds)
     notices.openMessageLog()
     return () => h(MessageCentre, { notices })
   })

@@ -1,13 +1,13 @@
 import { inject, provide, ref, watch, type InjectionKey, type Ref } from 'vue'
 import type { CardDevice, Refusal } from '../device-link/card-device'
-import type { PageIds } from '../device-link/device-choices'
+import type { PetAndSpaceIds } from '../device-link/device-choices'
 import type { DeviceLink } from '../device-link/device-link'
 
 /** What the space page provides to its cards and to the components inside them. */
 export interface CardContext {
   link: DeviceLink
   /** Returns the ids of the page's pet and space. */
-  getPageIds: () => PageIds
+  getPetAndSpaceIds: () => PetAndSpaceIds
   /** Records a successful operation in the usage statistics. The page adds the id and type of the space. */
   trackOperation(deviceType: string, operationType: string, details?: Record<string, unknown>): void
 }
@@ -31,8 +31,8 @@ export const useCardDevice = (): CardDevice => inject(CARD_DEVICE, null)!
 export const getOfflineRefusal = (device: CardDevice): Refusal => [!device.isOnline, '设备离线，无法操作']
 
 /**
- * Returns whether a dialog of a card is open, as a ref that the card can change. The dialog closes when the card
- * changes to another device, because the user's input was meant for the previous one. That can also happen without the
+ * Returns a ref that is true while a dialog is open. The card changes it to open and close the dialog. The dialog also
+ * closes when the card changes to another device, because the user's input was meant for the previous one. That can also happen without the
  * user, when the device leaves the space.
  */
 export function useDialogVisibility(device: CardDevice): Ref<boolean> {

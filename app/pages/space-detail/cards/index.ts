@@ -2,7 +2,7 @@ import { h, type AsyncComponentLoader, type Component } from 'vue'
 import { EMPTY_THING_MODEL, type ThingModel } from '../../../data/devices/thing-model'
 import { defineLazyComponent } from '../../../shell/on-demand'
 import type { CardRequirements } from '../device-link/card-registry'
-import { canRunContinuously, getUserFunctions, getUserSwitches } from './controls/user-controls'
+import { canRunContinuously, getFunctionsForUsers, getSwitchesForUsers } from './controls/user-controls'
 import FeedingCard from './feeding/FeedingCard.vue'
 import { GEAR_PARTS, type GearPart } from './gears'
 import BackLightCard from './light/BackLightCard.vue'
@@ -19,7 +19,7 @@ export interface SpaceCard extends CardRequirements {
   component: Component
   /**
    * True for a card that appears a second after the others, so that the page opens faster. Use
-   * `defineSecondaryComponent` to load its code on demand.
+   * `loadAfterOtherCards` to load its code on demand.
    */
   isSecondary?: boolean
 }
@@ -40,16 +40,19 @@ const hasFunction =
 const hasThresholds = (model: ThingModel) =>
   model.properties.length ? hasAnyProperty(...THRESHOLD_IDS)(model) : model !== EMPTY_THING_MODEL
 
-/** Returns the fields of a card that appears later than the others. `load` imports its code. */
-const defineSecondaryComponent = (load: AsyncComponentLoader) => ({
-  component: defineLazyComponent(load),
+/**
+ * Makes a card appear a second after the others. Returns two of its fields, `component` and `isSecondary`. The code of
+ * the card is only imported then.
+ */
+const loadAfterOtherCards = (importCard: AsyncComponentLoader) => ({
+  component: defineLazyComponent(importCard),
   isSecondary: true,
 })
 
 const gearCards = (Object.keys(GEAR_PARTS) as GearPart[]).map((part) => ({
   id: part,
   supportsProduct: hasAnyProperty(`${part}_gear`),
-  ...defineSecondaryComponent(async () => {
+  ...loadAfterOtherCards(async () => {
     const { default: GearSelector } = await import('./GearSelector.vue')
     return () => h(GearSelector, { part })
   }),
@@ -68,27 +71,27 @@ export const cards: SpaceCard[] = [
   {
     id: 'pump',
     supportsProduct: hasAnyProperty('pump_gear'),
-    ...defineSecondaryComponent(() => import('./PumpCard.vue')),
+    ...loadAfterOtherCards(() => import('./PumpCard.vue')),
   },
   {
     id: 'waterChange',
     supportsProduct: hasFunction('start_drain'),
-    ...defineSecondaryComponent(() => import('./WaterChangePanel.vue')),
+    ...loadAfterOtherCards(() => import('./WaterChangePanel.vue')),
   },
   {
     id: 'temperature',
     supportsProduct: hasAnyProperty('temp_max', 'temp_min', 'temp_control'),
-    ...defineSecondaryComponent(() => import('./TemperatureCard.vue')),
+    ...loadAfterOtherCards(() => import('./TemperatureCard.vue')),
   },
   {
     id: 'switch',
-    supportsProduct: (model) => getUserSwitches(model).length > 0,
-    ...defineSecondaryComponent(() => import('./controls/SwitchControl.vue')),
+    supportsProduct: (model) => getSwitchesForUsers(model).length > 0,
+    ...loadAfterOtherCards(() => import('./controls/SwitchControl.vue')),
   },
   {
     id: 'function',
-    supportsProduct: (model) => canRunContinuously(model) || getUserFunctions(model).length > 0,
-    ...defineSecondaryComponent(() => import('./controls/FunctionControl.vue')),
+    supportsProduct: (model) => canRunContinuously(model) || getFunctionsForUsers(model).length > 0,
+    ...loadAfterOtherCards(() => import('./controls/FunctionControl.vue')),
   },
   { id: 'settings', component: SettingsCard, supportsProduct: hasThresholds },
 ]

@@ -3,7 +3,7 @@ import { log } from '../../../shell/log'
 import { usePage } from '../../../shell/page'
 import { storage } from '../../../shell/storage'
 import { playSound } from '../../../shell/system'
-import type { PageIds } from '../device-link/device-choices'
+import type { PetAndSpaceIds } from '../device-link/device-choices'
 import { isSameAlarm, type DeviceNotice } from '../device-link/device-events'
 
 /** A notice from a device, as it is stored on the phone. */
@@ -30,7 +30,7 @@ const isEmergency = ({ type }: PopupMessage) => type === 'emergency'
  * Returns the notices from the devices of a space, such as alarms. Each new notice pops up once, with a sound. All of
  * them are stored on the phone for the message centre.
  */
-export function usePageNotices(getPageIds: () => PageIds) {
+export function usePageNotices(getPetAndSpaceIds: () => PetAndSpaceIds) {
   const page = usePage()
   /** All notices, the newest first. */
   const messageQueue = shallowRef<readonly PopupMessage[]>([])
@@ -50,7 +50,7 @@ export function usePageNotices(getPageIds: () => PageIds) {
   const showMessageLogModal = ref<boolean>()
   const messageIdCounter = ref(0)
 
-  const getStorageKey = () => `messageQueue_${getPageIds().spaceId}`
+  const getStorageKey = () => `messageQueue_${getPetAndSpaceIds().spaceId}`
 
   function saveMessageQueue(queue: readonly PopupMessage[]): void {
     let storedQueue = queue.slice(0, MAX_STORED_MESSAGES)

@@ -4,7 +4,7 @@ import type { ThingModel } from '../../../data/devices/thing-model'
 import { getErrorMessage } from '../../../services/reply'
 import { showToast } from '../../../shell/overlays'
 import { createCardDevice, type CardDevice } from './card-device'
-import { readSelectedDevices, saveSelectedDevices, type PageIds } from './device-choices'
+import { readSelectedDevices, saveSelectedDevices, type PetAndSpaceIds } from './device-choices'
 import type { CommandSender } from './command-sender'
 import type { DeviceReader } from './device-reader'
 import type { DeviceValueStore } from './device-store'
@@ -24,7 +24,7 @@ interface CardRegistryOptions {
   store: DeviceValueStore
   commandSender: CommandSender
   /** Returns the pet and space of the page. The selected devices are stored for them. */
-  getPetAndSpaceIds: () => PageIds
+  getPetAndSpaceIds: () => PetAndSpaceIds
 }
 
 /** Registers the cards of the space page, and decides which device each of them controls. */

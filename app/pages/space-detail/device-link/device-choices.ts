@@ -1,7 +1,7 @@
 import { storage } from '../../../shell/storage'
 
 /** The pet and the space that the space page shows. An id is "" while it is unknown. */
-export interface PageIds {
+export interface PetAndSpaceIds {
   petId: string
   spaceId: string
 }
@@ -13,7 +13,7 @@ export interface PageIds {
 const CHOICES_KEY = 'component_device_selections'
 
 /** Returns the device ids that the user has selected in a space, by card id. */
-export function readSelectedDevices({ petId, spaceId }: PageIds): Record<string, string> {
+export function readSelectedDevices({ petId, spaceId }: PetAndSpaceIds): Record<string, string> {
   const saved = storage.get<Record<string, unknown> | null>(CHOICES_KEY)
   // Ids are compared as text, because the stored ones may be numbers.
   if (!saved || String(saved.petId) !== petId || String(saved.spaceId) !== spaceId) return {}
@@ -22,7 +22,7 @@ export function readSelectedDevices({ petId, spaceId }: PageIds): Record<string,
 }
 
 /** Stores the devices that the user has selected in a space. */
-export function saveSelectedDevices({ petId, spaceId }: PageIds, deviceIdsByCard: Record<string, string>): void {
+export function saveSelectedDevices({ petId, spaceId }: PetAndSpaceIds, deviceIdsByCard: Record<string, string>): void {
   const deviceFields = Object.entries(deviceIdsByCard).map(([card, id]) => [`${card}DeviceId`, id])
   storage.trySet(CHOICES_KEY, { petId, spaceId, ...Object.fromEntries(deviceFields), timestamp: Date.now() })
 }

@@ -2,7 +2,7 @@ import { withoutOfflineToasts } from '../../../composables/useAutoRefresh'
 import type { DeviceRecord } from '../../../data/devices/device'
 import { getCurrentSessionId } from '../../../services/session'
 import { createCardRegistry } from './card-registry'
-import type { PageIds } from './device-choices'
+import type { PetAndSpaceIds } from './device-choices'
 import { createReportReceiver } from './report-receiver'
 import { createCommandSender } from './command-sender'
 import { createDeviceReader } from './device-reader'
@@ -13,7 +13,7 @@ const REFRESH_INTERVAL_MS = 3000
 
 export interface DeviceLinkOptions {
   /** Returns the pet and space of the page. The devices that the user selects are stored for them. */
-  getPetAndSpaceIds: () => PageIds
+  getPetAndSpaceIds: () => PetAndSpaceIds
   /** Returns the ids of the devices whose readings are shown next to the space's picture. */
   getSensorDeviceIds: () => readonly string[]
   showMessagePopup: (notice: DeviceNotice) => void

@@ -2,7 +2,7 @@ import { computed, shallowReactive, shallowRef } from 'vue'
 import {
   getLatestProperties,
   listDeviceStates,
-  stateOf,
+  getDeviceState,
   type DeviceRecord,
   type DeviceState,
 } from '../../../data/devices/device'
@@ -74,7 +74,7 @@ export function createDeviceReader(store: DeviceValueStore) {
     const newerStates = new Map([...states].filter(([id]) => (stateTimes.get(id) ?? 0) <= reportTime))
     for (const id of newerStates.keys()) stateTimes.set(id, reportTime)
     const isStateOutdated = (device: DeviceRecord) =>
-      newerStates.has(device.id) && newerStates.get(device.id) !== stateOf(device)
+      newerStates.has(device.id) && newerStates.get(device.id) !== getDeviceState(device)
     if (!devices.value.some(isStateOutdated)) return
     // Creates new records instead of editing them, so that components notice the change.
     devices.value = devices.value.map((device) =>

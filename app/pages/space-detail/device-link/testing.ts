@@ -190,7 +190,7 @@ export async function openCard(
     link = space.createLink()
     // Registers all cards, not only the one to test, because some cards show what the device of another card does.
     const [device] = [card, ...cards.filter((otherCard) => otherCard !== card)].map(link.addCard)
-    provideCardContext({ link, getPageIds: space.getPetAndSpaceIds, trackOperation })
+    provideCardContext({ link, getPetAndSpaceIds: space.getPetAndSpaceIds, trackOperation })
     return () => h(CardSlot, { card: card.component, device })
   })
   const { host } = mountComponent(page)

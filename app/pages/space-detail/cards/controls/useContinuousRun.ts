@@ -62,21 +62,21 @@ export function useContinuousRun(device: CardDevice) {
 
   async function enterContinuousOperation(minutes: number): Promise<void> {
     const { id } = device
-    const saveRunStart = () => saveRun(id, { minutes, until: Date.now() + minutes * MINUTE })
+    const saveStartedRun = () => saveRun(id, { minutes, until: Date.now() + minutes * MINUTE })
     /** The device may be running although its reply got lost. Saving the run lets the user stop it. */
-    function saveRunStartAndWarnUser() {
-      saveRunStart()
+    function saveRunAndWarnOfLostReply() {
+      saveStartedRun()
       showToast({ title: '没有收到设备的回应，可能已开始运行', type: 'warning', simple: true, duration: 4000 })
     }
     const isDone = await device.runOperation(
       (commands) => commands.callFunction(START_CONTINUOUS_RUN, { duration: minutes }),
       {
         successToast: '已进入持续运行',
-        getErrorToast: (message) => message || '操作失败',
-        onReplyLost: saveRunStartAndWarnUser,
+        getErrorToast: (errorMessage) => errorMessage || '操作失败',
+        onReplyLost: saveRunAndWarnOfLostReply,
       },
     )
-    if (isDone) saveRunStart()
+    if (isDone) saveStartedRun()
   }
 
   /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
@@ -93,7 +93,7 @@ export function useContinuousRun(device: CardDevice) {
     const isDone = await device.runOperation((commands) => commands.callFunction(STOP_CONTINUOUS_RUN), {
       question: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
       successToast: STOPPED_TEXT,
-      getErrorToast: (message) => message || '操作失败',
+      getErrorToast: (errorMessage) => errorMessage || '操作失败',
       onReplyLost: () => void showWhetherRunHasStopped(id),
     })
     if (isDone) saveRunEnd(id)

@@ -23,7 +23,7 @@ const IDS_WITH_OWN_CARD = [
 ]
 
 /** Returns the properties of a product that users can switch on and off, except those with a card of their own. */
-export const getUserSwitches = ({ properties }: ThingModel): ThingProperty[] =>
+export const getSwitchesForUsers = ({ properties }: ThingModel): ThingProperty[] =>
   properties.filter(
     (property) =>
       isVisibleToUsers(property) &&
@@ -36,12 +36,12 @@ export const getUserSwitches = ({ properties }: ThingModel): ThingProperty[] =>
 export const START_CONTINUOUS_RUN = 'entering_continuous_operation_state'
 export const STOP_CONTINUOUS_RUN = 'exit_continuous_operation_state'
 
-const getAllUserFunctions = ({ functions }: ThingModel) =>
+const getFunctionsVisibleToUsers = ({ functions }: ThingModel) =>
   functions.filter((thingFunction) => isVisibleToUsers(thingFunction) && !IDS_WITH_OWN_CARD.includes(thingFunction.id))
 
 export const canRunContinuously = (model: ThingModel): boolean =>
-  getAllUserFunctions(model).some(({ id }) => id === START_CONTINUOUS_RUN || id === STOP_CONTINUOUS_RUN)
+  getFunctionsVisibleToUsers(model).some(({ id }) => id === START_CONTINUOUS_RUN || id === STOP_CONTINUOUS_RUN)
 
 /** Returns the functions that users can run, except those with a card of their own and those for continuous runs. */
-export const getUserFunctions = (model: ThingModel): ThingFunction[] =>
-  getAllUserFunctions(model).filter(({ id }) => id !== START_CONTINUOUS_RUN && id !== STOP_CONTINUOUS_RUN)
+export const getFunctionsForUsers = (model: ThingModel): ThingFunction[] =>
+  getFunctionsVisibleToUsers(model).filter(({ id }) => id !== START_CONTINUOUS_RUN && id !== STOP_CONTINUOUS_RUN)

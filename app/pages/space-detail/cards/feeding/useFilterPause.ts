@@ -9,7 +9,7 @@ interface FilterPauseOptions {
   /** The device that the filter card controls. */
   filter: CardDevice
   /** Returns how many minutes the filter stays off after a feed. 0 means that it keeps running. */
-  getProtectionMinutes: () => number
+  getFilterOffMinutes: () => number
 }
 
 /**
@@ -17,7 +17,7 @@ interface FilterPauseOptions {
  *
  * Only this page can turn the filter on again. So it does that at the latest when the user leaves the page or the app.
  */
-export function useFilterPause({ filter, getProtectionMinutes }: FilterPauseOptions) {
+export function useFilterPause({ filter, getFilterOffMinutes }: FilterPauseOptions) {
   /** Sends the commands that turn the filter on again. Undefined unless this page has turned it off. */
   let sendRestart: (() => Promise<void>) | undefined
   let filterProtectionTimer: ReturnType<typeof setTimeout> | undefined
@@ -31,18 +31,18 @@ export function useFilterPause({ filter, getProtectionMinutes }: FilterPauseOpti
     )
   }
 
-  /** Turns the filter on again after the chosen number of minutes. */
-  function startFilterProtectionTimer(): void {
+  /** Turns the filter on again after this number of minutes. */
+  function startFilterProtectionTimer(minutesUntilRestart = getFilterOffMinutes()): void {
     clearTimeout(filterProtectionTimer)
-    if (sendRestart) filterProtectionTimer = setTimeout(restartFilter, getProtectionMinutes() * MINUTE)
+    if (sendRestart) filterProtectionTimer = setTimeout(restartFilter, minutesUntilRestart * MINUTE)
   }
-  watch(getProtectionMinutes, startFilterProtectionTimer)
+  watch(getFilterOffMinutes, startFilterProtectionTimer)
   onHide(restartFilter)
   onScopeDispose(restartFilter)
 
   /** Turns the filter off for a feed. */
   async function closePumpForFeeding(): Promise<void> {
-    const minutes = getProtectionMinutes()
+    const minutes = getFilterOffMinutes()
     if (!minutes || !filter.getValue('filter_on')) return
     const { id } = filter
     const previousFilterGear = filter.getValue('filter_gear')
@@ -59,9 +59,9 @@ export function useFilterPause({ filter, getProtectionMinutes }: FilterPauseOpti
       {
         successToast: { title: `过滤器已关闭${minutes}分钟`, type: 'info', simple: true },
         onReplyLost: startFilterProtectionTimer,
-        getErrorToast(message) {
+        getErrorToast(errorMessage) {
           sendRestart = undefined
-          return message || '关闭过滤器失败'
+          return errorMessage || '关闭过滤器失败'
         },
       },
     )

@@ -25,7 +25,7 @@ export function useBackLight(device: CardDevice) {
       refusals: [getOfflineRefusal(device), [!device.hasProperty('back_light_on'), '设备不支持背景板控制']],
       lock: { name: 'back_light_on', releaseDelay: 2000 },
       successToast: { type: 'light', switchState: isOn },
-      getErrorToast: (message) => message || '操作失败',
+      getErrorToast: (errorMessage) => errorMessage || '操作失败',
     })
   }
 
@@ -38,7 +38,7 @@ export function useBackLight(device: CardDevice) {
           [!device.getValue('back_light_on'), '请先开启背景板'],
         ],
         successToast: { title: '设置成功', duration: 1000 },
-        getErrorToast: (message) => message || '设置失败',
+        getErrorToast: (errorMessage) => errorMessage || '设置失败',
       },
     )
   }

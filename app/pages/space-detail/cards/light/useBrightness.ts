@@ -16,12 +16,15 @@ const MAX_RETRIES = 3
  * while, whatever the device reports.
  */
 export function useBrightness(device: CardDevice) {
-  /** Number of the latest change. It increases whenever an earlier brightness must not be sent any more. */
+  /**
+   * Increases when the user chooses another brightness, device or lamp, or leaves the page. Then earlier calls of
+   * `onBrightnessChange()` stop.
+   */
   let latestChange = 0
   let timer: ReturnType<typeof setTimeout> | undefined
   const wait = (ms: number) => new Promise((resolve) => (timer = setTimeout(resolve, ms)))
 
-  /** Stops checking whether the device reports the new brightness, and sending it again. */
+  /** Stops the loop in `onBrightnessChange()`, which sends a brightness until the device reports it. */
   function stopBrightnessValidation(): void {
     latestChange++
     clearTimeout(timer)

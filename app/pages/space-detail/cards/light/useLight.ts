@@ -23,7 +23,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
       // Each lamp can be switched separately, so each has its own lock.
       lock: { name: `light_on ${lamp.value}`, releaseDelay: 2000 },
       successToast: { type: 'light', switchState: isOn },
-      getErrorToast: (message) => message || '操作失败',
+      getErrorToast: (errorMessage) => errorMessage || '操作失败',
     })
   }
 
@@ -31,15 +31,15 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
    * Selects the lamp that the other controls change: 0 for both, 1 for the left one, 2 for the right one. Each has its
    * own colour and brightness. The device sends them with its reply.
    */
-  function selectLightCtrlMode(selectedLamp: number) {
-    return device.runOperation((commands) => commands.setProperty('light_ctrl_sele_silent', selectedLamp), {
+  function selectLightCtrlMode(lampToControl: number) {
+    return device.runOperation((commands) => commands.setProperty('light_ctrl_sele_silent', lampToControl), {
       refusals: [
         getOfflineRefusal(device),
         [!device.hasProperty('light_ctrl_sele_silent'), '设备不支持灯光双控'],
-        [selectedLamp === lamp.value],
+        [lampToControl === lamp.value],
       ],
       lock: { name: 'light_ctrl_sele_silent', releaseDelay: 1000 },
-      getErrorToast: (message) => message || '切换失败',
+      getErrorToast: (errorMessage) => errorMessage || '切换失败',
     })
   }
 
@@ -52,7 +52,7 @@ export function useLight(device: CardDevice, { trackOperation, openCustomColor }
         [!device.hasProperty('lighting_effect'), '设备不支持灯效控制'],
       ],
       lock: { name: 'lighting_effect', releaseDelay: 2000 },
-      getErrorToast: (message) => message || '模式切换失败',
+      getErrorToast: (errorMessage) => errorMessage || '模式切换失败',
     })
   }
 

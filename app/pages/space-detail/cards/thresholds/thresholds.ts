@@ -110,8 +110,8 @@ const DEFAULT_THRESHOLDS: readonly ThresholdItem[] = [
 export const THRESHOLD_IDS = DEFAULT_THRESHOLDS.map(({ id }) => id)
 
 /**
- * Values for the fields that a thing model leaves out, by property id. They are the default thresholds, except that
- * `temp_diff` has another range and icon here.
+ * Default thresholds by property id. If the thing model of a product doesn't say everything about a threshold, such as
+ * its range, the rest is taken from here. `temp_diff` has another range and icon than in `DEFAULT_THRESHOLDS`.
  */
 const FALLBACKS_BY_ID: Record<string, ThresholdItem> = Object.fromEntries(
   DEFAULT_THRESHOLDS.map((item) => [item.id, item]),
