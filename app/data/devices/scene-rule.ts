@@ -435,17 +435,14 @@ function setActionFromRule(task: SceneTaskRecord, rule: SceneRule, findModel: Fi
 type TaskHeading = Pick<SceneTaskRecord, 'id' | 'name' | 'description'>
 
 /**
- * Converts a stored rule to a task. The rule can be JSON text or an object. If it can't be read, the task stays empty.
+ * Converts the stored rule of a task (its field `config`) to a task that users can edit. The rule can be JSON text or
+ * an object. If it can't be read, the task stays empty.
  */
-export function convertConfigToTask(
-  ruleConfig: unknown,
-  heading: TaskHeading,
-  findModel: FindThingModel,
-): SceneTaskRecord {
+export function convertConfigToTask(config: unknown, heading: TaskHeading, findModel: FindThingModel): SceneTaskRecord {
   const { id, name, description } = heading
   const task: SceneTaskRecord = { ...createEmptyTask(), id, name, description, triggerType: 'manual' }
   try {
-    const parsedRule = (typeof ruleConfig === 'string' ? JSON.parse(ruleConfig) : ruleConfig) as SceneRule | null
+    const parsedRule = (typeof config === 'string' ? JSON.parse(config) : config) as SceneRule | null
     if (!parsedRule || typeof parsedRule !== 'object') return task
     setTriggerFromRule(task, parsedRule, findModel)
     setActionFromRule(task, parsedRule, findModel)

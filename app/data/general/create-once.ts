@@ -19,8 +19,8 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
   /** Whether an existing record has the same data as the new one. */
   isDuplicate: (existingRecord: Listed) => boolean
   /**
-   * Whether an existing record is still empty. Only needed for records that users fill after creating them, such as albums. An
-   * album that already contains photos can't be the new album, even if it has the same title.
+   * Whether an existing record is still empty. Only needed for records that users fill after creating them, such as
+   * albums. An album that already contains photos can't be the new album, even if it has the same title.
    */
   isRecordEmpty?: (existingRecord: Listed) => Promise<boolean>
 }

@@ -52,7 +52,8 @@ export const formatHourMinute = (value: Time): string => formatTime(value, 'HH:m
 export const isThisYear = (value: Time): boolean => parseTime(value)?.getFullYear() === new Date().getFullYear()
 
 /**
- * Formats how long ago a time was, such as "5分钟前" (5 minutes ago). After `maxDaysAgo` days, formats the date instead.
+ * Formats how long ago a time was, such as "5分钟前" (5 minutes ago). After `maxDaysAgo` days, formats the date
+ * instead.
  */
 export function formatTimeAgo(value: Time, datePattern = 'M月D日', maxDaysAgo = 7): string {
   const time = parseTime(value)

@@ -32,8 +32,8 @@ export const getOfflineRefusal = (device: CardDevice): Refusal => [!device.isOnl
 
 /**
  * Returns a ref that is true while a dialog is open. The card changes it to open and close the dialog. The dialog also
- * closes when the card changes to another device, because the user's input was meant for the previous one. That can also happen without the
- * user, when the device leaves the space.
+ * closes when the card changes to another device, because the user's input was meant for the previous one. That can
+ * also happen without the user, when the device leaves the space.
  */
 export function useDialogVisibility(device: CardDevice): Ref<boolean> {
   const isOpen = ref(false)

@@ -36,6 +36,7 @@ export const getSwitchesForUsers = ({ properties }: ThingModel): ThingProperty[]
 export const START_CONTINUOUS_RUN = 'entering_continuous_operation_state'
 export const STOP_CONTINUOUS_RUN = 'exit_continuous_operation_state'
 
+/** Returns the functions that users may see, except those with a card of their own. */
 const getFunctionsVisibleToUsers = ({ functions }: ThingModel) =>
   functions.filter((thingFunction) => isVisibleToUsers(thingFunction) && !IDS_WITH_OWN_CARD.includes(thingFunction.id))
 

@@ -22,7 +22,7 @@ async function openPage() {
     defineComponent(() => {
       const link = home.createLink()
       const filter = link.addCard({ id: 'filter', supportsProduct: () => true })
-      filterPause = useFilterPause({ filter, getFilterOffMinutes: () => minutes.value })
+      filterPause = useFilterPause({ filter, getFilterPauseMinutes: () => minutes.value })
       void link.setDevices(home.devices)
       return () => null
     }),

@@ -9,7 +9,7 @@ interface FilterPauseOptions {
   /** The device that the filter card controls. */
   filter: CardDevice
   /** Returns how many minutes the filter stays off after a feed. 0 means that it keeps running. */
-  getFilterOffMinutes: () => number
+  getFilterPauseMinutes: () => number
 }
 
 /**
@@ -17,7 +17,7 @@ interface FilterPauseOptions {
  *
  * Only this page can turn the filter on again. So it does that at the latest when the user leaves the page or the app.
  */
-export function useFilterPause({ filter, getFilterOffMinutes }: FilterPauseOptions) {
+export function useFilterPause({ filter, getFilterPauseMinutes }: FilterPauseOptions) {
   /** Sends the commands that turn the filter on again. Undefined unless this page has turned it off. */
   let sendRestart: (() => Promise<void>) | undefined
   let filterProtectionTimer: ReturnType<typeof setTimeout> | undefined
@@ -32,17 +32,17 @@ export function useFilterPause({ filter, getFilterOffMinutes }: FilterPauseOptio
   }
 
   /** Turns the filter on again after this number of minutes. */
-  function startFilterProtectionTimer(minutesUntilRestart = getFilterOffMinutes()): void {
+  function startFilterProtectionTimer(minutesUntilRestart = getFilterPauseMinutes()): void {
     clearTimeout(filterProtectionTimer)
     if (sendRestart) filterProtectionTimer = setTimeout(restartFilter, minutesUntilRestart * MINUTE)
   }
-  watch(getFilterOffMinutes, startFilterProtectionTimer)
+  watch(getFilterPauseMinutes, startFilterProtectionTimer)
   onHide(restartFilter)
   onScopeDispose(restartFilter)
 
   /** Turns the filter off for a feed. */
   async function closePumpForFeeding(): Promise<void> {
-    const minutes = getFilterOffMinutes()
+    const minutes = getFilterPauseMinutes()
     if (!minutes || !filter.getValue('filter_on')) return
     const { id } = filter
     const previousFilterGear = filter.getValue('filter_gear')

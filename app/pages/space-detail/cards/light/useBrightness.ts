@@ -34,7 +34,7 @@ export function useBrightness(device: CardDevice) {
   onScopeDispose(stopBrightnessValidation)
 
   /** Shows the brightness while the user moves the slider. Sends nothing yet. */
-  const handleBrightnessInput = (value: number): void => device.previewValue('light_brightness', value)
+  const handleBrightnessInput = (brightness: number): void => device.previewValue('light_brightness', brightness)
 
   /** Sends the brightness when the user releases the slider, and again until the device reports it. */
   async function onBrightnessChange({ detail }: { detail: { value: number } }): Promise<void> {
