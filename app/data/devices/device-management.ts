@@ -64,10 +64,10 @@ async function fetchFirmwareVersions(deviceIds: string[]): Promise<TextsById> {
     method: 'POST',
     data: deviceIds.map((deviceId) => ({ deviceId, prop: 'firmware_version_name' })),
   })
-  const versionEntries = (data ?? []).map(
+  const idsWithVersion = (data ?? []).map(
     ({ deviceId, prop }) => [String(deviceId ?? prop?.deviceId), formatPropertyValue(prop?.value)] as const,
   )
-  return new Map(versionEntries.filter(([, version]) => version))
+  return new Map(idsWithVersion.filter(([, version]) => version))
 }
 
 async function fetchOfflineTimes(deviceIds: string[]): Promise<TextsById> {

@@ -105,11 +105,11 @@ export const toTaskDevice = ({ id, name, productName, productId }: DeviceRecord)
 export function replacePlaceholderDevices(tasks: readonly SceneTaskRecord[], devices: readonly DeviceRecord[]): void {
   const taskDevices = tasks.flatMap(({ condition, action }): TaskDevice[] => [condition, action])
   for (const placeholder of taskDevices.filter(isPlaceholderDevice)) {
-    const isSuitableForPlaceholder = (taskDevice: TaskDevice) =>
+    const hasProductOfPlaceholder = (taskDevice: TaskDevice) =>
       taskDevice.productId === placeholder.productId && !isPlaceholderDevice(taskDevice)
-    const suitableDevices = devices.map(toTaskDevice).filter(isSuitableForPlaceholder)
+    const suitableDevices = devices.map(toTaskDevice).filter(hasProductOfPlaceholder)
     const { device, deviceName } =
-      taskDevices.find(isSuitableForPlaceholder) ?? (suitableDevices.length === 1 ? suitableDevices[0] : placeholder)
+      taskDevices.find(hasProductOfPlaceholder) ?? (suitableDevices.length === 1 ? suitableDevices[0] : placeholder)
     Object.assign(placeholder, { device, deviceName })
   }
 }

@@ -29,16 +29,16 @@ interface CreateOptions<Listed extends { id: Id }, Id> {
 const MAX_STORED_TEXTS = 20
 
 /** Creates a list of texts that is stored on the phone for the current user. */
-function createStoredTextList(listName: string) {
+function createListInStorage(listName: string) {
   const key = buildDraftKey(listName)
   // Earlier versions stored one list for all users, and before that only a single text.
-  const getStoredTexts = () =>
+  const readListFromStorage = () =>
     [storage.get<string | string[]>(key) ?? storage.get<string | string[]>(listName) ?? []].flat()
-  const getStoredTextsExcept = (text: string) => getStoredTexts().filter((storedText) => storedText !== text)
+  const readListWithout = (text: string) => readListFromStorage().filter((storedText) => storedText !== text)
   return {
-    isTextStored: (text: string) => getStoredTexts().includes(text),
-    storeText: (text: string) => storage.trySet(key, [...getStoredTextsExcept(text), text].slice(-MAX_STORED_TEXTS)),
-    removeStoredText: (text: string) => storage.trySet(key, getStoredTextsExcept(text)),
+    isTextStored: (text: string) => readListFromStorage().includes(text),
+    storeText: (text: string) => storage.trySet(key, [...readListWithout(text), text].slice(-MAX_STORED_TEXTS)),
+    removeStoredText: (text: string) => storage.trySet(key, readListWithout(text)),
   }
 }
 
@@ -55,12 +55,12 @@ export async function createRecordOnce<Listed extends { id: Id }, Id extends num
   isRecordEmpty = async () => true,
 }: CreateOptions<Listed, Id>): Promise<ApiResponse<Id>> {
   const recordText = JSON.stringify(record)
-  const unansweredRecords = createStoredTextList(`unanswered_${kind}`)
+  const unansweredRecords = createListInStorage(`unanswered_${kind}`)
   /**
    * Ids of the records whose creation the backend has confirmed. They belong to earlier requests. So none of them is
    * the new record, even if it has the same data.
    */
-  const createdIds = createStoredTextList(`answered_${kind}`)
+  const createdIds = createListInStorage(`answered_${kind}`)
 
   async function findCreatedRecord(): Promise<ApiResponse<Id> | undefined> {
     const reply = await loadExistingRecords()

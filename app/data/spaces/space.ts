@@ -180,7 +180,7 @@ export async function getMySpacePage(pageQuery: PageQuery & { type?: SpaceKind }
 }
 
 /** Lists the user's own spaces that are suitable for a category of pets. The reply is an array, not a `PageResult`. */
-export const listSpacesForPet = (query: PageQuery & { catatoryId: number; spaceTemplateId?: number }) =>
+export const listSpacesSuitableForPet = (query: PageQuery & { catatoryId: number; spaceTemplateId?: number }) =>
   request<SpaceRecord[]>({ url: PET_SPACE.GETSHARE, data: query })
 
 /** Lists the pets, devices and products that belong to a space. */

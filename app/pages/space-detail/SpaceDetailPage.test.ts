@@ -5,7 +5,7 @@ import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
 import type { RecordedRequest } from '../../testing/backend'
 import { mountPage, unmountAll } from '../../testing/mount'
-import { createDelayedReply, createDeviceRecord, FakeSocket, createTestSpace } from './device-link/testing'
+import { createDelayedReplies, createDeviceRecord, FakeSocket, createTestSpace } from './device-link/testing'
 import SpaceDetailPage from './SpaceDetailPage.vue'
 
 beforeEach(() => void saveLoginData({ userId: 1, accessToken: 'a' }))
@@ -124,7 +124,7 @@ test('shows the devices of the new space when a pet has moved to another space',
 
 test('shows the data of the home tab until the backend replies', async () => {
   storage.set('index_spaceList_cache', [{ id: 500, name: '客厅', topicProp: [{ property: 'temp', value: 0 }] }])
-  const { waitForReply, sendReply } = createDelayedReply()
+  const { waitForReply, sendReply } = createDelayedReplies()
   open('spaceId=500', { [SPACE]: waitForReply })
   await vi.waitFor(() => expect(getTitle()).toBe('客厅'))
   expect(document.querySelector('dd')?.textContent).toBe('0')
@@ -153,7 +153,7 @@ test('shows cached data when a space is opened again', async () => {
   const cards = () => document.querySelectorAll('[aria-label="智能场景"]')
   const { id } = open()
   await vi.waitFor(() => expect(cards()).toHaveLength(1))
-  const slow = createDelayedReply().waitForReply
+  const slow = createDelayedReplies().waitForReply
   open(`spaceId=${id}`, { [SPACE]: slow, [CONTENTS]: slow })
   await vi.waitFor(() => expect(cards()).toHaveLength(2))
   expect(document.querySelectorAll('h1')[1].textContent).toBe('鱼缸')
@@ -276,7 +276,7 @@ test('keeps the last data after an error, and ignores a late reply to an earlier
   await vi.waitFor(() => expect(requests.filter(({ path }) => path.endsWith('space/get'))).toHaveLength(2))
   await waitAMoment()
   expect(getTitle()).toBe('鱼缸')
-  const { waitForReply, sendReply } = createDelayedReply()
+  const { waitForReply, sendReply } = createDelayedReplies()
   replies[SPACE] = waitForReply
   hideAndShow()
   hideAndShow()
@@ -346,7 +346,7 @@ test('shows the previous star if the backend refuses the change', async () => {
   const { replies } = open('', { [SPACE]: createSpaceReply({ isFavorite: 1 }) })
   const star = () => document.querySelector('[aria-label="收藏"]')?.ariaPressed
   await vi.waitFor(() => expect(star()).toBe('true'))
-  const { waitForReply, sendReply } = createDelayedReply()
+  const { waitForReply, sendReply } = createDelayedReplies()
   replies[`POST /app-api/pet/space/${lastSpaceId}/favorite`] = waitForReply
   await tapButton('收藏')
   await vi.waitFor(() => expect(star()).toBe('false'))

@@ -1,7 +1,7 @@
 import { computed, toRef, toRefs, watch, type Ref } from 'vue'
 import { useRecord } from '../../../composables/useRecord'
 import { createSpace, listSpaceTemplates } from '../../../data/spaces/new-space'
-import { getSpaceDevices, listSpacesForPet, updateSpace } from '../../../data/spaces/space'
+import { getSpaceDevices, listSpacesSuitableForPet, updateSpace } from '../../../data/spaces/space'
 import { isGoneError, hasSucceeded } from '../../../services/reply'
 import { trackEventAsync } from '../../../services/tracker'
 import type { PetDraft } from './pet-draft'
@@ -36,7 +36,7 @@ export function usePetSpaceChoice(
   const spaces = useRecord(
     () =>
       getCategoryId()
-        ? listSpacesForPet({ pageNo: 1, pageSize: 100, catatoryId: getCategoryId()!, spaceTemplateId })
+        ? listSpacesSuitableForPet({ pageNo: 1, pageSize: 100, catatoryId: getCategoryId()!, spaceTemplateId })
         : null,
     { getRecordKey: getCategoryId },
   )

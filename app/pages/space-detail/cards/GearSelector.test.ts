@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { tapButton, unmountAll } from '../../../testing/mount'
-import { createDelayedReply, openCard } from '../device-link/testing'
+import { createDelayedReplies, openCard } from '../device-link/testing'
 
 afterEach(() => {
   unmountAll()
@@ -56,7 +56,7 @@ test('shows only the last result after two quick taps on a switch', async () => 
     filter_on: true,
     filter_gear: 2,
   })
-  const slow = createDelayedReply()
+  const slow = createDelayedReplies()
   replies['POST /app-api/iot/device/a/property/set'] = slow.waitForReply
   await tapButton('过滤控制')
   await tapButton('过滤控制')

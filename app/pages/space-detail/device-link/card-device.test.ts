@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createDelayedReply, createDeviceRecord, createTestSpace } from './testing'
+import { createDelayedReplies, createDeviceRecord, createTestSpace } from './testing'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -16,7 +16,7 @@ const FEED = 'POST /app-api/iot/device/instance/a/function/execute_feeding'
 async function open() {
   const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   space.values.a = { heater_on: false }
-  const link = space.createLink()
+  const link = space.connectToDevices()
   const card = link.addCard({ id: 'switch', supportsProduct: () => true })
   await link.setDevices(space.devices)
   const setHeater = (isOn: boolean, otherOptions = {}) =>
@@ -46,7 +46,7 @@ test('shows the first refusal that applies, and sends nothing', async () => {
 
 test('shows a new value immediately, and refuses another command until the lock is released', async () => {
   const { space, card, setHeater, takeToasts } = await open()
-  const slowReply = createDelayedReply()
+  const slowReply = createDelayedReplies()
   space.replies[SET_A] = slowReply.waitForReply
   const done = setHeater(true)
   expect(card.getValue('heater_on')).toBe(true)
@@ -124,7 +124,7 @@ test('calls a function after confirmation, on the device that was selected befor
 
 test('keeps the lock until a slow device has replied', async () => {
   const { space, card } = await open()
-  const slowReply = createDelayedReply()
+  const slowReply = createDelayedReplies()
   space.replies[FEED] = slowReply.waitForReply
   const feeding = card.runOperation((device) => device.callFunction('execute_feeding', { times: 1 }), {
     lock: { name: 'execute_feeding', releaseDelay: 3000, delayFrom: 'start' },
@@ -139,7 +139,7 @@ test('keeps the lock until a slow device has replied', async () => {
 
 test('writes a value after the reply to the previous one, or after three seconds, and skips outdated values', async () => {
   const { space, card } = await open()
-  const slowReply = createDelayedReply()
+  const slowReply = createDelayedReplies()
   space.replies[SET_A] = slowReply.waitForReply
   const written = () => space.getPropertyWrites().map(([, , value]) => value)
   const outcomes = Promise.allSettled([1, 2, 3].map((value) => card.setProperty('light_color', value)))
@@ -165,7 +165,7 @@ test.each<[first: [string, unknown], next: [string, unknown], undone: Record<str
   [['favorite_color_index', 2], ['light_color', 5], { favorite_color_index: 2, light_color: 0xff8a5c }],
 ])('when %o arrives later than the newer %o, writes the newer value again', async (first, next, overwrittenValues) => {
   const { space, card } = await open()
-  const slowReply = createDelayedReply()
+  const slowReply = createDelayedReplies()
   const arrive = space.replies[SET_A]
   space.replies[SET_A] = slowReply.waitForReply
   void card.setProperty(...first)
@@ -183,7 +183,7 @@ test.each<[first: [string, unknown], next: [string, unknown], undone: Record<str
 
 test('does not write a refused value again when an earlier one arrives late', async () => {
   const { space, card } = await open()
-  const slowReply = createDelayedReply()
+  const slowReply = createDelayedReplies()
   space.replies[SET_A] = slowReply.waitForReply
   void card.setProperty('heater_on', true)
   const last = card.setProperty('heater_on', false).catch(() => 'refused')
@@ -201,7 +201,7 @@ test.each([
   ['light_on', false, 'light_ctrl_sele_silent', 1],
 ])('waits for the reply to %s, so that the next command applies to the right lamp', async (...commands) => {
   const { space, card } = await open()
-  const slowReply = createDelayedReply()
+  const slowReply = createDelayedReplies()
   space.replies[SET_A] = slowReply.waitForReply
   const [first, before, then, after] = commands
   const outcomes = Promise.allSettled([card.setProperty(first, before), card.setProperty(then, after)])

@@ -76,7 +76,7 @@ export interface CardDevice extends DeviceControl {
   /** Returns the last value that the device has reported, even if the user has chosen another one since. */
   getReportedValue<Name extends PropertyName>(property: Name): PropertyValue<Name>
   /** Shows a value while the user is still choosing it, for example with a slider. Sends nothing. */
-  previewValue(property: string, value: unknown): void
+  showUnsentValue(property: string, value: unknown): void
   /**
    * Requests the device's values now, instead of at the next refresh three seconds later. Resolves to false if that
    * failed.
@@ -195,7 +195,7 @@ export function createCardDevice(options: CardDeviceOptions): CardDevice {
     getReportedValue: (property) =>
       parseReportedValue(property, store.getReportedValue(getCurrentDeviceId(), property)) as never,
     refreshValues: async () => !!getCurrentDeviceId() && reader.tryReadDeviceValues(getCurrentDeviceId()),
-    previewValue: (property, value) => store.showUnsentValue(getCurrentDeviceId(), property, value),
+    showUnsentValue: (property, value) => store.showUnsentValue(getCurrentDeviceId(), property, value),
     runOperation,
     isOperationLocked: (lockName) => locks.has(`${getCurrentDeviceId()} ${lockName}`),
   }

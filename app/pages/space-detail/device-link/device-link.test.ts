@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DeviceLink } from './device-link'
-import { createDelayedReply, createDeviceRecord, FakeSocket, createThingModel, createTestSpace } from './testing'
+import { createDelayedReplies, createDeviceRecord, FakeSocket, createThingModel, createTestSpace } from './testing'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -15,7 +15,7 @@ const LIGHT_CARD = { id: 'light', supportsProduct: () => true }
 
 /** Connects to the devices like the space page does, with a card that can control any device. */
 async function openSpace(space: ReturnType<typeof createTestSpace>) {
-  const link = space.createLink()
+  const link = space.connectToDevices()
   const card = link.addCard(LIGHT_CARD)
   link.resumeUpdates()
   await link.setDevices(space.devices)
@@ -121,7 +121,7 @@ test('reads only the devices of cards at a refresh, and requests all states at o
 test('blocks the page for at most three seconds when a newly selected device does not reply', async () => {
   const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   space.replies['GET /app-api/iot/device/instance/b/properties/latest'] = () => new Promise(() => {})
-  const link = space.createLink()
+  const link = space.connectToDevices()
   const card = link.addCard(LIGHT_CARD)
   void link.setDevices(space.devices)
   await advanceTime(0)
@@ -135,7 +135,7 @@ test('blocks the page for at most three seconds when a newly selected device doe
 test('prefers a state from the websocket to a reply that was requested earlier', async () => {
   const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   const { link } = await openSpace(space)
-  const slowReply = createDelayedReply()
+  const slowReply = createDelayedReplies()
   space.replies['POST /app-api/iot/device/instance/state-detail'] = slowReply.waitForReply
   await advanceTime(3000)
   FakeSocket.newest.receiveMessage('/device/tank/a/offline', {})
@@ -162,7 +162,7 @@ test('gives a card the first suitable online device, until the user selects anot
   space.replies['GET /app-api/iot/device/product/lamp'] = lamp
   const card = { id: 'light', supportsProduct: ({ properties }: { properties: unknown[] }) => properties.length > 0 }
   const openPage = async () => {
-    const link = space.createLink()
+    const link = space.connectToDevices()
     const lights = link.addCard(card)
     await link.setDevices(space.devices)
     return { link, lights }
@@ -198,7 +198,7 @@ test('shows cached values until the devices reply, unless the values are old', a
   closeSpace((await openSpace(space)).link)
   space.replies['GET /app-api/iot/device/instance/a/properties/latest'] = () => new Promise(() => {})
   const getShownBrightness = () => {
-    const link = space.createLink()
+    const link = space.connectToDevices()
     const card = link.addCard(LIGHT_CARD)
     void link.setDevices(space.devices)
     return card.getValue('light_brightness')

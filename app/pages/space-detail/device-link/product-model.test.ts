@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ThingProperty, ThingValueType } from '../../../data/devices/device'
-import { findGears, getGearRange, toLightModes } from './product-model'
+import { findGearOptions, getGearRange, toLightModes } from './product-model'
 
 const createGearProperty = (id: string, valueType?: Partial<ThingValueType>, value?: unknown) =>
   ({ id, name: id, valueType, expands: { metrics: [{ id: 'gear', range: true, value }] } }) as ThingProperty
@@ -17,8 +17,8 @@ test.each([
   ['a step that leads nowhere', { type: 'int', max: 2, step: 0 }, undefined, ['1档', '2档']],
 ])('finds gears: %s', (_, valueType, metric, labels) => {
   const model = { properties: [createGearProperty('fan_gear', valueType, metric), createGearProperty('filter_gear')] }
-  expect(findGears(model, 'fan_gear')!.map(({ label }) => label)).toEqual(labels)
-  expect(findGears(model, 'filter_gear')).toBeNull()
+  expect(findGearOptions(model, 'fan_gear')!.map(({ label }) => label)).toEqual(labels)
+  expect(findGearOptions(model, 'filter_gear')).toBeNull()
 })
 
 test('uses the gears 0 to 5 if the product does not tell its range', () => {

@@ -44,7 +44,7 @@ export const toLightModes = (effects: readonly { value: string | number; text: s
   }))
 
 /** Lists the numbers from `min` to `max`. If the step is not positive, 1 is used. */
-export function listSteps(min: number, max: number, step: number): number[] {
+export function listNumbersInSteps(min: number, max: number, step: number): number[] {
   const validStep = step > 0 ? step : 1
   // Rounding errors must not remove the last number. For example, 4.9 / 0.1 is a little less than 49.
   const count = Math.floor((max - min) / validStep + 1e-6) + 1
@@ -52,7 +52,7 @@ export function listSteps(min: number, max: number, step: number): number[] {
 }
 
 /** Returns the gears (power levels) that a product offers for a property, or null if the product lacks the property. */
-export function findGears({ properties }: Pick<ThingModel, 'properties'>, propertyId: string) {
+export function findGearOptions({ properties }: Pick<ThingModel, 'properties'>, propertyId: string) {
   const { valueType, expands } = properties.find(({ id }) => id === propertyId) ?? {}
   if (!valueType) return null
   if (valueType.type === 'enum' && Array.isArray(valueType.elements)) {
@@ -64,12 +64,12 @@ export function findGears({ properties }: Pick<ThingModel, 'properties'>, proper
   const [min, max] = Array.isArray(metric?.value)
     ? [metric.value[0] || 0, metric.value[1] || 5]
     : [valueType.min ?? 0, valueType.max ?? 5]
-  const values = listSteps(min, max, valueType.step ?? 1).filter((value) => value > 0)
+  const values = listNumbersInSteps(min, max, valueType.step ?? 1).filter((value) => value > 0)
   return values.map((value) => ({ value, label: `${value}档` }))
 }
 
 /** Returns the allowed values of a property, or 0 to 5 if the thing model doesn't define them. */
 export function getGearRange({ properties }: Pick<ThingModel, 'properties'>, propertyId: string): number[] {
   const { min, max, step } = properties.find(({ id }) => id === propertyId)?.valueType ?? {}
-  return listSteps(min || 0, max || 5, step || 1)
+  return listNumbersInSteps(min || 0, max || 5, step || 1)
 }

@@ -149,7 +149,7 @@ export function createTestSpace(
     toasts,
     showMessagePopup,
     showConfirm,
-    createLink: () => createDeviceLink({ getPetAndSpaceIds, getSensorDeviceIds: () => [], showMessagePopup }),
+    connectToDevices: () => createDeviceLink({ getPetAndSpaceIds, getSensorDeviceIds: () => [], showMessagePopup }),
     /** Returns the requests for the values of a device. */
     getValueRequests: (deviceId: string) =>
       requests.filter(({ path }) => path.endsWith(`/${deviceId}/properties/latest`)),
@@ -187,7 +187,7 @@ export async function openCard(
   const trackOperation = vi.fn()
   let link!: DeviceLink
   const page = defineComponent(() => {
-    link = space.createLink()
+    link = space.connectToDevices()
     // Registers all cards, not only the one to test, because some cards show what the device of another card does.
     const [device] = [card, ...cards.filter((otherCard) => otherCard !== card)].map(link.addCard)
     provideCardContext({ link, getPetAndSpaceIds: space.getPetAndSpaceIds, trackOperation })
@@ -205,7 +205,7 @@ export async function openCard(
 let products = 0
 
 /** Creates replies that arrive when the test says so. */
-export function createDelayedReply() {
+export function createDelayedReplies() {
   const pendingReplies: ((reply: unknown) => void)[] = []
   return {
     waitForReply: () => new Promise((resolve) => pendingReplies.push(resolve)),

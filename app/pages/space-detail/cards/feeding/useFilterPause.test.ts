@@ -20,7 +20,7 @@ async function openPage() {
   let filterPause!: ReturnType<typeof useFilterPause>
   const { page } = mountPage(
     defineComponent(() => {
-      const link = home.createLink()
+      const link = home.connectToDevices()
       const filter = link.addCard({ id: 'filter', supportsProduct: () => true })
       filterPause = useFilterPause({ filter, getFilterPauseMinutes: () => minutes.value })
       void link.setDevices(home.devices)

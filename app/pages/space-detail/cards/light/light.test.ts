@@ -3,7 +3,7 @@ import { nextTick } from 'vue'
 import { rgbToNumber } from '../../../../data/general/colours'
 import { storage } from '../../../../shell/storage'
 import { tapButton, unmountAll } from '../../../../testing/mount'
-import { createDelayedReply, createDeviceRecord, openCard, createTestSpace } from '../../device-link/testing'
+import { createDelayedReplies, createDeviceRecord, openCard, createTestSpace } from '../../device-link/testing'
 import { toBackLightColor } from './useBackLight'
 import { useLight } from './useLight'
 
@@ -122,7 +122,7 @@ test('moves the switch immediately, and moves it back if the device rejects the 
 test('shows the state of the selected lamp, and switches each lamp separately', async () => {
   const { replies, getPressedButtons, getBrightness, isOn, getPropertyWrites } = await openLightCard()
   await tapButton('灯光控制')
-  const slow = createDelayedReply()
+  const slow = createDelayedReplies()
   replies[SET_A] = slow.waitForReply
   await tapButton('左灯')
   expect(getPressedButtons()).toContain('左灯')
@@ -160,7 +160,7 @@ test('sets a favourite colour, marks it and tracks it, but not if the device rej
 test('replaces one favourite colour by sending the whole list', async () => {
   const home = createTestSpace()
   home.values.a = LIT
-  const link = home.createLink()
+  const link = home.connectToDevices()
   const lamp = link.addCard({ id: 'light', supportsProduct: () => true })
   await link.setDevices(home.devices)
   const { favorites, saveCustomColor } = useLight(lamp, { trackOperation: () => {}, openCustomColor: () => {} })
@@ -179,7 +179,7 @@ test('sends colours from the colour sheet in order, and shows only errors', asyn
     favorite_color_index: 0,
   })
   await tapButton('自定义颜色')
-  const slow = createDelayedReply()
+  const slow = createDelayedReplies()
   replies[SET_A] = slow.waitForReply
   for (const color of ['#FF0000', '#FFFF00', '#00FF00']) {
     await tapButton(color)

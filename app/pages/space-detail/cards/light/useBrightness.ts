@@ -34,12 +34,12 @@ export function useBrightness(device: CardDevice) {
   onScopeDispose(stopBrightnessValidation)
 
   /** Shows the brightness while the user moves the slider. Sends nothing yet. */
-  const handleBrightnessInput = (brightness: number): void => device.previewValue('light_brightness', brightness)
+  const handleBrightnessInput = (brightness: number): void => device.showUnsentValue('light_brightness', brightness)
 
   /** Sends the brightness when the user releases the slider, and again until the device reports it. */
   async function onBrightnessChange({ detail }: { detail: { value: number } }): Promise<void> {
     const value = Math.round(detail.value)
-    device.previewValue('light_brightness', value)
+    device.showUnsentValue('light_brightness', value)
     stopBrightnessValidation()
     const ownChange = latestChange
     const shouldKeepSending = () =>

@@ -1,6 +1,6 @@
 import type { ThingProperty } from '../../../../data/devices/device'
 import { formatUnit } from '../../../../data/devices/scene-options'
-import { listSteps } from '../../device-link/product-model'
+import { listNumbersInSteps } from '../../device-link/product-model'
 
 /** A setting of a sensor, such as the temperature above which it raises an alarm, with the values to choose from. */
 export interface ThresholdItem {
@@ -185,7 +185,7 @@ export function getThresholdChoices(item: ThresholdItem): { choices: readonly Th
   const formatNumber = (value: number) =>
     item.valueType === 'float' ? value.toFixed(item.scale || 1) : String(Number(value.toFixed(2)))
   const step = isShownInMinutes(item) ? Math.max(item.step, SECONDS_PER_MINUTE) : item.step
-  const choices = listSteps(item.min, item.max, step).map((value) => {
+  const choices = listNumbersInSteps(item.min, item.max, step).map((value) => {
     const text = formatNumber(value / unitSize)
     return { text, value: item.valueType === 'float' ? Number(text) * unitSize : value }
   })
