@@ -83,8 +83,8 @@ const formatLevelNames = (levels: Choice[]): Choice[] =>
 // ---- Brightness --------------------------------------------------------------------------------------------------
 
 /**
- * Returns the lowest and the highest value of a brightness property if the device doesn't use percent, otherwise
- * undefined. Users always see percent.
+ * Returns the lowest and the highest value of a brightness property that must be converted to percent, because the
+ * device counts in another range, such as 0 to 255. Returns undefined for all other properties.
  */
 function findBrightnessRange(property: ThingProperty | undefined) {
   const { min, max, unit = '' } = property?.valueType ?? {}
