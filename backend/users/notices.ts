@@ -3,7 +3,6 @@ import { NOTIFY_MESSAGE } from '../../app/services/endpoints/users'
 import { FRIEND, XIAOLIN } from './accounts'
 import { type RouteModule, Input, ok, paginate } from '../core/routes'
 import { defineTable, type Store } from '../core/store'
-import { BALCONY } from '../spaces/sample-spaces'
 
 /** A message from the system in the notice centre of a user. */
 interface Notice {
@@ -67,7 +66,6 @@ const NOTICES = defineTable<Notice>(
       templateType: NOTICE.SYSTEM,
       templateTitle: '阳台补光灯已离线',
       templateContent: '请检查设备电源和家里的无线网络。',
-      page: `/pagesG/pet-detail/pet-detail?spaceId=${BALCONY}`,
       deed: '1974410672290816001 device_offline',
       createTime: Date.now() - 0.7 * HOUR,
       readStatus: false,
