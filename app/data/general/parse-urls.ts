@@ -1,9 +1,6 @@
 /** Separates URLs in a text. A comma may be part of a URL, so it only counts if another URL follows. */
 const SEPARATOR = /[\s"[\]]+|,(?=[\s"/]|https?:|$)/
-/**
- * Finds a URL: a text that begins with "/", or the end of a text from "http://" or "https://" on. Other characters
- * before "http" are left out.
- */
+/** Finds a URL. It begins with "/" or "http", and other characters before "http" are ignored. */
 const URL_IN_TEXT = /(^|https?:\/)\/.*/
 
 /**

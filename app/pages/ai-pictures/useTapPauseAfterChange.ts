@@ -7,6 +7,7 @@ import { createRepeatGuard } from '../../composables/repeat-guard'
  */
 export function useTapPauseAfterChange(getPageState: () => unknown) {
   const guard = createRepeatGuard()
+  // A change counts as a tap, so that the next tap is ignored if it follows too soon.
   watch(getPageState, guard.acceptTap, { flush: 'sync' })
   return (event: Event) => void (guard.acceptTap() || event.stopPropagation())
 }

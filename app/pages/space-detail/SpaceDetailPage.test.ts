@@ -5,7 +5,7 @@ import { saveLoginData } from '../../services/session'
 import { storage } from '../../shell/storage'
 import type { RecordedRequest } from '../../testing/backend'
 import { mountPage, unmountAll } from '../../testing/mount'
-import { createDelayedReplies, createDeviceRecord, FakeSocket, createTestSpace } from './device-link/testing'
+import { createDelayedReplies, createDeviceRecord, FakeDeviceSocket, createTestSpace } from './device-link/testing'
 import SpaceDetailPage from './SpaceDetailPage.vue'
 
 beforeEach(() => void saveLoginData({ userId: 1, accessToken: 'a' }))
@@ -142,8 +142,8 @@ test.each([['a'], [undefined]])(
     await vi.waitFor(() => expect(document.querySelector('dd')?.textContent).toBe('21.5'))
     // The last value of an offline device stays visible.
     devices[0].state = 'offline'
-    FakeSocket.newest.acceptConnection()
-    FakeSocket.newest.receiveMessage('/device/tank/a/offline', {})
+    FakeDeviceSocket.newest.acceptConnection()
+    FakeDeviceSocket.newest.receiveMessage('/device/tank/a/offline', {})
     await vi.waitFor(() => expect(document.querySelector('.old dd')?.textContent).toBe('21.5'))
   },
 )
@@ -175,8 +175,8 @@ describe('missed alarms', () => {
     return { code: 0, data: { list, total: list.length, now } }
   }
   async function openSocket() {
-    await vi.waitFor(() => expect(FakeSocket.newest?.readyState).toBe(0))
-    FakeSocket.newest.acceptConnection()
+    await vi.waitFor(() => expect(FakeDeviceSocket.newest?.readyState).toBe(0))
+    FakeDeviceSocket.newest.acceptConnection()
   }
   async function openPageWithAlarms(list: unknown, query = '', state: DeviceState = 'online') {
     const page = open(query, {
@@ -203,7 +203,7 @@ describe('missed alarms', () => {
     await asked(1)
     changeVisibility('onHide')
     // Another page covers this one, but the websocket stays open.
-    FakeSocket.newest.receiveMessage('/device/alarming/a/message/event/over_tds', {
+    FakeDeviceSocket.newest.receiveMessage('/device/alarming/a/message/event/over_tds', {
       eventId: 'over_tds',
       data: { tds: 600 },
     })
@@ -254,7 +254,7 @@ describe('missed alarms', () => {
     const { id, changeVisibility } = await openPageWithAlarms(createNoticesReply(['a over_tds', 1]))
     await waitForPopups('警告[设备a] 水质变差 1小时前')
     changeVisibility('onHide')
-    FakeSocket.newest.receiveMessage('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak' })
+    FakeDeviceSocket.newest.receiveMessage('/device/alarming/a/message/event/water_leak', { eventId: 'water_leak' })
     unmountAll()
     await openPageWithAlarms(createNoticesReply(), `spaceId=${id}`)
     await waitForPopups('紧急告警[设备a] 漏水告警 刚刚')
@@ -263,7 +263,7 @@ describe('missed alarms', () => {
   test('include an offline device until it is online again', async () => {
     await openPageWithAlarms(createNoticesReply(['a device_offline', 1]), '', 'offline')
     await waitForPopups('警告[设备a] 已离线 1小时前')
-    FakeSocket.newest.receiveMessage('/device/alarming/a/online', {})
+    FakeDeviceSocket.newest.receiveMessage('/device/alarming/a/online', {})
     await waitForPopups()
   })
 })

@@ -49,8 +49,12 @@ interface OperationOptions<Reply> {
    * again in the meantime.
    */
   successToast?: string | ToastOptions | ((reply: Reply) => string | ToastOptions | undefined)
-  /** Called instead of showing an error if the reply was lost, because the device may have executed the command. */
-  onReplyLost?: () => void
+  /**
+   * Called instead of showing an error if the reply was lost, because the device may have executed the command.
+   * `refreshValues` requests the device's values, to find out. It resolves to false if that failed, or if the user has
+   * selected another device since, whose values say nothing about this command.
+   */
+  onReplyLost?: (refreshValues: () => Promise<boolean>) => void
   /**
    * Returns the toast for an error. The message of the error may be empty. Without this function, no toast is shown.
    */
@@ -163,7 +167,8 @@ export function createCardDevice(options: CardDeviceOptions): CardDevice {
       if (getErrorToast && !isReplyLost)
         showToastWithDefaults(getErrorToast(getErrorOrOfflineMessage(error, '')), { type: 'error', simple: true })
       else endLoading()
-      if (isReplyLost) onReplyLost()
+      if (isReplyLost)
+        onReplyLost(async () => (await reader.tryReadDeviceValues(deviceId)) && getCurrentDeviceId() === deviceId)
       return false
     } finally {
       const elapsed = lock?.delayFrom === 'start' ? Date.now() - startTime : 0

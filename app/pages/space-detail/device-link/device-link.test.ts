@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DeviceLink } from './device-link'
-import { createDelayedReplies, createDeviceRecord, FakeSocket, createThingModel, createTestSpace } from './testing'
+import {
+  createDelayedReplies,
+  createDeviceRecord,
+  FakeDeviceSocket,
+  createThingModel,
+  createTestSpace,
+} from './testing'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -19,11 +25,11 @@ async function openSpace(space: ReturnType<typeof createTestSpace>) {
   const card = link.addCard(LIGHT_CARD)
   link.resumeUpdates()
   await link.setDevices(space.devices)
-  FakeSocket.newest.acceptConnection()
+  FakeDeviceSocket.newest.acceptConnection()
   return { link, card }
 }
 const closeSpace = (link: DeviceLink) => (link.pauseUpdates(), link.stopUpdates())
-const getSentTopics = ({ sent }: FakeSocket) => sent.map(({ type, topic }) => `${type} ${topic}`)
+const getSentTopics = ({ sent }: FakeDeviceSocket) => sent.map(({ type, topic }) => `${type} ${topic}`)
 const buildTopics = (id: string, type: string, ...rest: string[]) =>
   rest.map((topic) => `${type} /device/tank/${id}/${topic}`)
 
@@ -31,14 +37,14 @@ test('subscribes to all devices of the space, also after a lost connection, and 
   const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   const { link } = await openSpace(space)
   const followed = ['a', 'b'].flatMap((id) => buildTopics(id, 'sub', 'message/event/**', 'online', 'offline'))
-  expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
-  FakeSocket.newest.breakConnection()
+  expect(getSentTopics(FakeDeviceSocket.newest)).toEqual(followed)
+  FakeDeviceSocket.newest.breakConnection()
   await advanceTime(2000)
-  FakeSocket.newest.acceptConnection()
-  expect(getSentTopics(FakeSocket.newest)).toEqual(followed)
+  FakeDeviceSocket.newest.acceptConnection()
+  expect(getSentTopics(FakeDeviceSocket.newest)).toEqual(followed)
 
   await link.setDevices([space.devices[1]])
-  expect(getSentTopics(FakeSocket.newest).slice(followed.length)).toEqual(
+  expect(getSentTopics(FakeDeviceSocket.newest).slice(followed.length)).toEqual(
     buildTopics('a', 'unsub', 'message/event/**', 'properties/**', 'online', 'offline'),
   )
   closeSpace(link)
@@ -48,12 +54,12 @@ test('shows alarms of all devices once, and no harmless events', async () => {
   const space = createTestSpace([createDeviceRecord('a'), createDeviceRecord('b')])
   const { link } = await openSpace(space)
   const sendEvent = (id: string, eventId: string, data?: object) =>
-    FakeSocket.newest.receiveMessage(`/device/tank/${id}/message/event/${eventId}`, { eventId, data })
+    FakeDeviceSocket.newest.receiveMessage(`/device/tank/${id}/message/event/${eventId}`, { eventId, data })
   sendEvent('b', 'water_leak', { temp: 28.5, timestamp: 1 })
   await advanceTime(1000)
   sendEvent('b', 'water_leak')
   sendEvent('a', 'feeding_done')
-  FakeSocket.newest.onmessage?.({ data: 'no JSON' })
+  FakeDeviceSocket.newest.onmessage?.({ data: 'no JSON' })
   expect(space.showMessagePopup.mock.calls).toMatchObject([
     [{ type: 'emergency', title: '紧急告警', content: '[设备b] 漏水告警 | Temp: 28.5°C' }],
   ])
@@ -74,10 +80,10 @@ test('reads all values and opens a new websocket when the page is shown again, e
   await advanceTime(0)
   expect(card.getValue('light_on')).toBe(true)
   await advanceTime(120_000)
-  expect(FakeSocket.openSockets).toHaveLength(0)
+  expect(FakeDeviceSocket.openSockets).toHaveLength(0)
   space.replies['GET /app-api/iot/device/getwstoken'] = token
   await advanceTime(30_000)
-  expect(FakeSocket.openSockets).toHaveLength(1)
+  expect(FakeDeviceSocket.openSockets).toHaveLength(1)
   closeSpace(link)
 })
 
@@ -92,15 +98,15 @@ test('replaces a websocket that no longer reports new values, or that is older t
   }
   // This websocket has never reported values, so it isn't replaced.
   await reportTemperatures(1, 9)
-  expect(FakeSocket.all).toHaveLength(1)
-  FakeSocket.newest.receiveMessage(REPORT, { properties: { temp: 10 } })
+  expect(FakeDeviceSocket.all).toHaveLength(1)
+  FakeDeviceSocket.newest.receiveMessage(REPORT, { properties: { temp: 10 } })
   await reportTemperatures(11, 16)
-  expect(FakeSocket.all).toHaveLength(2)
-  FakeSocket.newest.acceptConnection()
+  expect(FakeDeviceSocket.all).toHaveLength(2)
+  FakeDeviceSocket.newest.acceptConnection()
   vi.setSystemTime(Date.now() + 600_000)
   await advanceTime(3000)
-  expect(FakeSocket.all).toHaveLength(3)
-  expect(FakeSocket.openSockets).toHaveLength(1)
+  expect(FakeDeviceSocket.all).toHaveLength(3)
+  expect(FakeDeviceSocket.openSockets).toHaveLength(1)
   closeSpace(link)
 })
 
@@ -138,7 +144,7 @@ test('prefers a state from the websocket to a reply that was requested earlier',
   const slowReply = createDelayedReplies()
   space.replies['POST /app-api/iot/device/instance/state-detail'] = slowReply.waitForReply
   await advanceTime(3000)
-  FakeSocket.newest.receiveMessage('/device/tank/a/offline', {})
+  FakeDeviceSocket.newest.receiveMessage('/device/tank/a/offline', {})
   slowReply.sendReply(0, {
     code: 0,
     data: [
@@ -212,12 +218,12 @@ test('uses one websocket and one timer at a time, and leaves none open after fif
   const space = createTestSpace()
   for (let visit = 1; visit <= 50; visit++) {
     const { link } = await openSpace(space)
-    expect(FakeSocket.openSockets).toHaveLength(1)
+    expect(FakeDeviceSocket.openSockets).toHaveLength(1)
     const before = space.getValueRequests('a').length
     await advanceTime(3000)
     expect(space.getValueRequests('a').length - before).toBe(1)
     closeSpace(link)
-    expect(FakeSocket.openSockets).toHaveLength(0)
+    expect(FakeDeviceSocket.openSockets).toHaveLength(0)
   }
   await advanceTime(30_000)
   expect(vi.getTimerCount()).toBe(0)

@@ -11,13 +11,13 @@ import { provideCardContext } from '../cards/card-context'
 import { createDeviceLink, type DeviceLink } from './device-link'
 
 /** Replaces the browser's websocket in tests. The test opens and closes it, and decides which messages arrive. */
-export class FakeSocket {
+export class FakeDeviceSocket {
   static readonly OPEN = 1
-  static all: FakeSocket[] = []
-  static get newest(): FakeSocket {
+  static all: FakeDeviceSocket[] = []
+  static get newest(): FakeDeviceSocket {
     return this.all.at(-1)!
   }
-  static get openSockets(): FakeSocket[] {
+  static get openSockets(): FakeDeviceSocket[] {
     return this.all.filter(({ readyState }) => readyState < 2)
   }
 
@@ -29,7 +29,7 @@ export class FakeSocket {
   onclose?: (event: { code: number }) => void
 
   constructor(readonly url: string) {
-    FakeSocket.all.push(this)
+    FakeDeviceSocket.all.push(this)
   }
 
   acceptConnection(): void {
@@ -80,8 +80,8 @@ export function createTestSpace(
   devices: DeviceRecord[] = [createDeviceRecord('a')],
   petAndSpaceIds = { petId: '', spaceId: '7' },
 ) {
-  vi.stubGlobal('WebSocket', FakeSocket)
-  FakeSocket.all = []
+  vi.stubGlobal('WebSocket', FakeDeviceSocket)
+  FakeDeviceSocket.all = []
   const values: Record<string, Record<string, unknown>> = {}
   const replies: Record<string, unknown> = {
     'GET /app-api/iot/device/getwstoken': { code: 0, data: 'token' },

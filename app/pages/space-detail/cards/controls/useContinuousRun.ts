@@ -80,10 +80,8 @@ export function useContinuousRun(device: CardDevice) {
   }
 
   /** Handles a stop command whose reply got lost: asks the device whether it still runs, and shows the result. */
-  async function showWhetherRunHasStopped(deviceId: string): Promise<void> {
-    // If the user has selected another device since, its state doesn't say anything about this command.
-    const hasReply =
-      (await device.refreshValues()) && device.id === deviceId && device.hasProperty('continuous_operation')
+  async function showWhetherRunHasStopped(refreshValues: () => Promise<boolean>): Promise<void> {
+    const hasReply = (await refreshValues()) && device.hasProperty('continuous_operation')
     if (hasReply && !isRunning.value) showToast({ title: STOPPED_TEXT, type: 'success', centered: true })
     else showToast({ title: '没有收到设备的回应，可能仍在运行', type: 'warning', simple: true, duration: 4000 })
   }
@@ -94,7 +92,7 @@ export function useContinuousRun(device: CardDevice) {
       question: { title: '退出持续运行', content: '确定要退出持续运行状态吗？' },
       successToast: STOPPED_TEXT,
       getErrorToast: (errorMessage) => errorMessage || '操作失败',
-      onReplyLost: () => void showWhetherRunHasStopped(id),
+      onReplyLost: (refreshValues) => void showWhetherRunHasStopped(refreshValues),
     })
     if (isDone) saveRunEnd(id)
   }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { tapButton, unmountAll } from '../../../../testing/mount'
-import { createDeviceRecord, FakeSocket, openCard, createTestSpace } from '../../device-link/testing'
+import { createDeviceRecord, FakeDeviceSocket, openCard, createTestSpace } from '../../device-link/testing'
 
 afterEach(() => {
   unmountAll()
@@ -41,12 +41,12 @@ test('names the feeder in the question if there are several, and warns if anothe
   const questions: unknown[] = []
   showConfirm.mockImplementationOnce(async (question) => {
     questions.push(question.content)
-    FakeSocket.newest.receiveMessage('/device/tank/a/properties/report', { properties: { just_fed: true } })
+    FakeDeviceSocket.newest.receiveMessage('/device/tank/a/properties/report', { properties: { just_fed: true } })
     questions.push(question.content)
     return false
   })
   link.resumeUpdates()
-  await vi.waitFor(() => FakeSocket.newest.acceptConnection())
+  await vi.waitFor(() => FakeDeviceSocket.newest.acceptConnection())
   await tapButton('立即喂食1份')
   expect(questions).toEqual(['确定要用“设备a”喂食 1 份吗？', '刚刚喂过了，确定要用“设备a”喂食 1 份吗？'])
 })

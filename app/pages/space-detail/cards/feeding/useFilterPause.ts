@@ -58,7 +58,7 @@ export function useFilterPause({ filter, getFilterPauseMinutes }: FilterPauseOpt
       },
       {
         successToast: { title: `过滤器已关闭${minutes}分钟`, type: 'info', simple: true },
-        onReplyLost: startFilterProtectionTimer,
+        onReplyLost: () => startFilterProtectionTimer(),
         getErrorToast(errorMessage) {
           sendRestart = undefined
           return errorMessage || '关闭过滤器失败'
